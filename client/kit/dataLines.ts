@@ -1,0 +1,42 @@
+/**
+ * Reads a streamed reply: lines of "data: " and one JSON object each, "data: [DONE]" at the end. Calls `take` for each
+ * object in order. Resolves to true when the end mark came: a broken connection ends the stream without one, and the
+ * reader of a reply has to know which it was.
+ */
+export async function readDataLines<T = unknown>(
+  body: ReadableStream<Uint8Array> | null,
+  take: (event: T) => void,
+): Promise<boolean> {
+  if (!body) return false
+  const reader = body.getReader()
+  const decoder = new TextDecoder()
+  let rest = ''
+
+  /** True when the line is the end mark. */
+  const takeLine = (line: string) => {
+    if (!line.startsWith('data:')) return false
+    const content = line.slice(5).trim()
+    if (content === '[DONE]') return true
+    let event: T
+    try {
+      event = JSON.parse(content)
+    } catch {
+      return false // One damaged line costs one event, not the reply
+    }
+    take(event)
+    return false
+  }
+
+  try {
+    for (;;) {
+      const { done, value } = await reader.read()
+      rest += done ? decoder.decode() : decoder.decode(value, { stream: true })
+      const lines = rest.split(/\r?\n/)
+      rest = done ? '' : (lines.pop() ?? '')
+      if (lines.some(takeLine)) return true
+      if (done) return false
+    }
+  } finally {
+    void reader.cancel().catch(() => {}) // Ended or broken already; nobody waits for it
+  }
+}

@@ -1,0 +1,43 @@
+export interface PictureLimits {
+  /** The longer side at most, in pixels. */
+  side: number
+  type?: 'image/jpeg' | 'image/png' | 'image/webp'
+  /** 0 to 1; PNG takes no notice. */
+  quality?: number
+}
+
+/** Width and height within `side`, never enlarged. */
+export function fittingSize(width: number, height: number, side: number) {
+  const scale = Math.min(1, side / Math.max(width, height))
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** A picked picture, made smaller and drawn anew, so that place and device marks in the file stay behind. */
+export async function scalePicture(file: Blob, limits: PictureLimits): Promise<Blob> {
+  const bitmap = await createImageBitmap(file)
+  try {
+    const { width, height } = fittingSize(bitmap.width, bitmap.height, limits.side)
+    const canvas = document.createElement('canvas')
+    canvas.width = width
+    canvas.height = height
+    canvas.getContext('2d')?.drawImage(bitmap, 0, 0, width, height)
+    return await new Promise((resolve, reject) => {
+      canvas.toBlob(
+        (blob) => (blob ? resolve(blob) : reject(new Error('图片处理失败'))),
+        limits.type ?? 'image/jpeg',
+        limits.quality ?? 0.85,
+      )
+    })
+  } finally {
+    bitmap.close()
+  }
+}
+
+export function toDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+}

@@ -1,0 +1,81 @@
+/** A login value or a cached answer with the moment it was written. */
+export interface StampedValue<T = unknown> {
+  data: T
+  ts: number
+}
+
+/** Web storage that never throws: it can be full, closed to the page, or hold what an older version wrote. */
+export class GuardedStorage {
+  readonly #open: () => Storage
+
+  /** Asked for at each use, since the mere mention of a closed storage throws. */
+  constructor(open: () => Storage) {
+    this.#open = open
+  }
+
+  text(key: string): string | undefined {
+    try {
+      return this.#open().getItem(key) ?? undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  /** False when nothing was stored. */
+  setText(key: string, value: string): boolean {
+    try {
+      this.#open().setItem(key, value)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  /** The parsed value, undefined when absent or unreadable. What it is, the caller has to find out. */
+  json(key: string): unknown {
+    const stored = this.text(key)
+    if (stored === undefined) return undefined
+    try {
+      return JSON.parse(stored)
+    } catch {
+      return undefined
+    }
+  }
+
+  setJson(key: string, value: unknown): boolean {
+    return this.setText(key, JSON.stringify(value))
+  }
+
+  /** A stamped record with `data`, at most `maxAge` milliseconds old. */
+  stamped(key: string, maxAge = Infinity): StampedValue | undefined {
+    const record = this.json(key) as Partial<StampedValue> | null | undefined
+    if (typeof record !== 'object' || record === null || record.data === undefined) return undefined
+    const ts = typeof record.ts === 'number' ? record.ts : 0
+    return Date.now() - ts <= maxAge ? { data: record.data, ts } : undefined
+  }
+
+  setStamped(key: string, data: unknown, ts = Date.now()): boolean {
+    return this.setJson(key, { data, ts })
+  }
+
+  remove(key: string) {
+    try {
+      this.#open().removeItem(key)
+    } catch {
+      // What can't be reached can't be read later either
+    }
+  }
+
+  keys(): string[] {
+    try {
+      return Object.keys(this.#open())
+    } catch {
+      return []
+    }
+  }
+}
+
+/** Kept on the device over restarts. */
+export const deviceStorage = new GuardedStorage(() => localStorage)
+/** Kept for this tab only; screens hand things over through it. */
+export const tabStorage = new GuardedStorage(() => sessionStorage)

@@ -1,0 +1,57 @@
+import { onScopeDispose, watch } from 'vue'
+
+interface Layer {
+  close: () => void
+}
+
+const open: Layer[] = []
+
+/** The element that layers are drawn in: above every screen, inside the phone-wide frame. */
+export function layerRoot(): HTMLElement {
+  const found = document.getElementById('layers')
+  if (found) return found
+  const made = document.createElement('div')
+  made.id = 'layers'
+  document.body.append(made)
+  return made
+}
+
+/** Closes the layer that was opened last. False when none is open, so that a back key goes on to the screen. */
+export function closeTopLayer(): boolean {
+  const top = open.at(-1)
+  top?.close()
+  return top !== undefined
+}
+
+document.addEventListener('keydown', (event) => {
+  if (event.key === 'Escape' && !event.isComposing && closeTopLayer()) event.preventDefault()
+})
+
+/**
+ * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus goes into it and afterwards
+ * back to where it was.
+ */
+export function useLayer(isOpen: () => boolean, close: () => void, element: () => HTMLElement | null) {
+  const layer: Layer = { close }
+  let before: Element | null = null
+
+  const leave = () => {
+    const place = open.indexOf(layer)
+    if (place < 0) return
+    open.splice(place, 1)
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+  }
+
+  watch(
+    isOpen,
+    (now) => {
+      if (!now) return leave()
+      if (open.includes(layer)) return
+      before = document.activeElement
+      open.push(layer)
+      element()?.focus({ preventScroll: true })
+    },
+    { immediate: true, flush: 'post' },
+  )
+  onScopeDispose(leave)
+}

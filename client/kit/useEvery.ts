@@ -1,0 +1,15 @@
+import { onActivated, onDeactivated, onMounted, onScopeDispose } from 'vue'
+
+/** Calls `step` every `ms` while the screen is shown; screens kept alive in the back are asleep. */
+export function useEvery(ms: number, step: () => void) {
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(timer)
+  const start = () => {
+    stop()
+    timer = setInterval(step, ms)
+  }
+  onMounted(start)
+  onActivated(start)
+  onDeactivated(stop)
+  onScopeDispose(stop)
+}

@@ -1,0 +1,18 @@
+/** True hides the moments and life entries of the chats; fixed when the client is built. */
+export const lifeEntryHidden = false
+
+/** Routes that lead home for now. Their screens are built and tested all the same: VITE_OPEN_ROUTES=1 opens them. */
+export const blockedRoutes = import.meta.env.VITE_OPEN_ROUTES
+  ? []
+  : ['/story', '/story-plaza', '/my-study', '/pet-panel']
+
+/** The host page carries the addresses of the parties outside; the service fills them in from its settings. */
+function addressFromPage(name: string): string {
+  const content = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`)?.content ?? ''
+  return content.startsWith('/') ? location.origin + content : content
+}
+
+/** Base address of the maker's cloud service; empty when there is none. */
+export const cloudServiceBase = addressFromPage('cloud-service-base')
+/** Base address of the object storage for pictures and published characters. */
+export const mediaStorageBase = addressFromPage('media-storage-base')

@@ -1,0 +1,26 @@
+create table account (
+  id integer primary key,
+  phone text unique,
+  email text unique collate nocase,
+  password text,
+  nickname text not null default '',
+  credits real not null default 0,
+  created_at integer not null
+) strict;
+
+create table login (
+  id text primary key,
+  account_id integer not null references account on delete cascade,
+  created_at integer not null,
+  expires_at integer not null
+) strict, without rowid;
+
+create table credit_entry (
+  id integer primary key,
+  account_id integer not null references account on delete cascade,
+  amount real not null,
+  balance real not null,
+  note text not null,
+  created_at integer not null
+) strict;
+create index credit_entry_by_account on credit_entry (account_id, created_at);

@@ -1,0 +1,72 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Database, DatabaseSync } from './sqlite.ts'
+
+/** Each file is carried out once, in the order of the names: 0001-accounts.sql, 0101-chat.sql … */
+const migrations = import.meta.glob<string>('./migrations/*.sql', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+/** One SQLite file and one folder for uploads beside it. */
+export class Store {
+  readonly db: Database
+  /** Where uploaded and drawn files lie. */
+  readonly files: string
+  readonly #records = new Map<unknown, unknown>()
+  #depth = 0
+
+  constructor(folder: string) {
+    this.files = join(folder, 'files')
+    mkdirSync(this.files, { recursive: true })
+    this.db = new DatabaseSync(join(folder, 'service.sqlite'))
+    this.db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
+    this.#migrate()
+  }
+
+  /** The one instance of a kind of records, so that its statements are prepared once: `store.use(credits)`. */
+  use<T>(records: (store: Store) => T): T {
+    if (!this.#records.has(records)) this.#records.set(records, records(this))
+    return this.#records.get(records) as T
+  }
+
+  /** All or nothing; a transaction within another belongs to the outer one. */
+  transaction<T>(work: () => T): T {
+    if (this.#depth > 0) return work()
+    this.db.exec('begin immediate')
+    this.#depth++
+    try {
+      const result = work()
+      this.db.exec('commit')
+      return result
+    } catch (failure) {
+      this.db.exec('rollback')
+      throw failure
+    } finally {
+      this.#depth--
+    }
+  }
+
+  close() {
+    this.db.close()
+  }
+
+  #migrate() {
+    this.db.exec('create table if not exists migration (name text primary key) strict')
+    const known = new Set(
+      this.db
+        .prepare('select name from migration')
+        .all()
+        .map((row) => row.name),
+    )
+    for (const [path, sql] of Object.entries(migrations).sort(([one], [other]) => one.localeCompare(other))) {
+      const name = path.slice(path.lastIndexOf('/') + 1)
+      if (known.has(name)) continue
+      this.transaction(() => {
+        this.db.exec(sql)
+        this.db.prepare('insert into migration (name) values (?)').run(name)
+      })
+    }
+  }
+}

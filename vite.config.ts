@@ -1,0 +1,89 @@
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { getRequestListener } from '@hono/node-server'
+import vue from '@vitejs/plugin-vue'
+import icons from 'unplugin-icons/vite'
+import type { Plugin, RunnableDevEnvironment } from 'vite'
+import { defineConfig } from 'vitest/config'
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** `npm run dev`: the service answers inside vite's own server and follows its sources. */
+function serviceInDev(): Plugin {
+  return {
+    name: 'service-in-dev',
+    apply: (_config, { command, mode }) => command === 'serve' && mode !== 'test',
+    async configureServer(server) {
+      const { runner } = server.environments.service as RunnableDevEnvironment
+      const load = <T>(path: string) => runner.import<T>(here(path))
+      const { openService } = await load<typeof import('./service/service.ts')>('service/service.ts')
+      const service = openService(process.env)
+      server.httpServer?.once('close', () => service.store.close())
+      const answer = getRequestListener(async (request) => {
+        const { createApp } = await load<typeof import('./service/app.ts')>('service/app.ts')
+        return createApp(service).fetch(request)
+      })
+      server.middlewares.use((request, response, next) => {
+        if (/^\/(api|outside)\//.test(request.url ?? '')) void answer(request, response)
+        else next()
+      })
+    },
+  }
+}
+
+/** Every page of the client lies in its pages folder and keeps its address when built. */
+const pages = readdirSync(here('client/pages'), { recursive: true, encoding: 'utf8' })
+  .filter((name) => name.endsWith('.html'))
+  .map((name) => here(`client/pages/${name}`))
+
+export default defineConfig({
+  root: here('client/pages'),
+  publicDir: here('client/public'),
+  cacheDir: here('node_modules/.vite'),
+  plugins: [vue(), icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }), serviceInDev()],
+  server: { fs: { allow: [here('.')] }, port: 8080 },
+  test: {
+    projects: [
+      {
+        extends: true,
+        root: here('.'),
+        test: {
+          name: 'client',
+          include: ['client/**/*.test.ts', 'contract/**/*.test.ts'],
+          environment: 'happy-dom',
+          // One DOM for each worker, not for each file: six times as fast. So every test puts back what it replaced.
+          isolate: false,
+          restoreMocks: true,
+          unstubGlobals: true,
+          unstubEnvs: true,
+          setupFiles: [here('tools/clientTests.ts')],
+        },
+      },
+      {
+        root: here('.'),
+        test: { name: 'service', include: ['service/**/*.test.ts'], environment: 'node' },
+      },
+    ],
+  },
+  environments: {
+    client: {
+      build: { outDir: here('dist/client'), emptyOutDir: true, rolldownOptions: { input: pages } },
+    },
+    service: {
+      consumer: 'server',
+      build: {
+        outDir: here('dist/service'),
+        emptyOutDir: true,
+        target: 'node20',
+        copyPublicDir: false,
+        rolldownOptions: { input: here('service/main.ts'), output: { entryFileNames: '[name].js' } },
+      },
+    },
+  },
+  builder: {
+    async buildApp(builder) {
+      const { client, service } = builder.environments
+      if (client && service) await Promise.all([builder.build(client), builder.build(service)])
+    },
+  },
+})
