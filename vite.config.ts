@@ -7,6 +7,7 @@ import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const built = process.env.DIST ?? 'dist'
 
 /** `npm run dev`: the service answers inside vite's own server and follows its sources. */
 function serviceInDev(): Plugin {
@@ -41,6 +42,7 @@ export default defineConfig({
   publicDir: here('client/public'),
   cacheDir: here('node_modules/.vite'),
   plugins: [vue(), icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }), serviceInDev()],
+  optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
   server: { fs: { allow: [here('.')] }, port: 8080 },
   test: {
     projects: [
@@ -67,12 +69,12 @@ export default defineConfig({
   },
   environments: {
     client: {
-      build: { outDir: here('dist/client'), emptyOutDir: true, rolldownOptions: { input: pages } },
+      build: { outDir: here(`${built}/client`), emptyOutDir: true, rolldownOptions: { input: pages } },
     },
     service: {
       consumer: 'server',
       build: {
-        outDir: here('dist/service'),
+        outDir: here(`${built}/service`),
         emptyOutDir: true,
         target: 'node20',
         copyPublicDir: false,

@@ -19,7 +19,7 @@ export function testService(environment: NodeJS.ProcessEnv = {}) {
     ...service,
     service,
     ask: (path: string, init?: RequestInit) => app.request(`http://127.0.0.1:8080${path}`, init),
-    logIn(credits = 500) {
+    logIn: (credits = 500) => {
       const { db } = service.store
       const { id } = db
         .prepare('insert into account (credits, created_at) values (?, ?) returning id')

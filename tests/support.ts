@@ -10,8 +10,14 @@ export const test = base.extend<object, { service: string }>({
   service: [
     async ({}, use) => {
       const folder = await mkdtemp(join(tmpdir(), 'client-'))
-      const child = spawn(process.execPath, ['dist/service/main.js'], {
-        env: { ...process.env, PORT: '0', DATA_DIR: folder },
+      const child = spawn(process.execPath, [`${process.env.DIST ?? 'dist'}/service/main.js`], {
+        env: {
+          ...process.env,
+          PORT: '0',
+          DATA_DIR: folder,
+          FIRST_USER_PHONE: '13800000000',
+          FIRST_USER_PASSWORD: 'paper-and-ink',
+        },
         stdio: ['ignore', 'pipe', 'inherit'],
       })
       const [line] = await Promise.race([once(child.stdout, 'data'), once(child, 'exit')])
