@@ -20,9 +20,14 @@ function serviceInDev(): Plugin {
       const { openService } = await load<typeof import('./service/service.ts')>('service/service.ts')
       const service = openService(process.env)
       server.httpServer?.once('close', () => service.store.close())
+      // One app until its sources change, since it remembers the requests that are under way
+      let made:
+        | { by: unknown; app: { fetch: (request: Request) => Response | Promise<Response> } }
+        | undefined
       const answer = getRequestListener(async (request) => {
         const { createApp } = await load<typeof import('./service/app.ts')>('service/app.ts')
-        return createApp(service).fetch(request)
+        if (made?.by !== createApp) made = { by: createApp, app: createApp(service) }
+        return made.app.fetch(request)
       })
       server.middlewares.use((request, response, next) => {
         if (/^\/(api|outside)\//.test(request.url ?? '')) void answer(request, response)

@@ -1,14 +1,77 @@
 import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { HTTPException } from 'hono/http-exception'
+import { agents } from './families/agents.ts'
+import { chat } from './families/chat/chat.ts'
+import { greeting } from './families/chat/greeting.ts'
+import { diagnostics } from './families/diagnostics.ts'
+import { health } from './families/health.ts'
+import { imports } from './families/imports.ts'
+import { life } from './families/life/life.ts'
+import { moments } from './families/moments.ts'
+import { server } from './families/server/server.ts'
+import { settings } from './families/settings/settings.ts'
+import { skills } from './families/skills/skills.ts'
+import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
+import { ownPages } from './guards/ownPages.ts'
+import { answerRepeats } from './guards/repeats.ts'
 import { type Asked, whoAsks } from './guards/whoAsks.ts'
+import { cloud } from './outside/cloud.ts'
+import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
+import { diagnostics as records } from './store/diagnostics.ts'
+
+/** 20 MB of file, and what a form adds around it. */
+const largestBody = 20 * 1024 * 1024 + 64 * 1024
 
 export function createApp(service: Service) {
   const app = new Hono<Asked>()
-  app.use('/api/*', whoAsks(service))
 
+  app.use('*', async (c, next) => {
+    await next()
+    c.header('x-content-type-options', 'nosniff')
+  })
+  for (const path of ['/api/*', '/outside/*']) {
+    app.use(path, ownPages(service))
+    app.use(
+      path,
+      bodyLimit({
+        maxSize: largestBody,
+        onError: (c) => c.json({ success: false, error: '文件过大，最大 20MB' }, 413),
+      }),
+    )
+    app.use(path, whoAsks(service), answerRepeats(service))
+  }
+
+  app.route('/api/server', server(service))
+  app.route('/api/user', user(service))
+  app.route('/api/settings', settings(service))
+  app.route('/api/health', health())
+  app.route('/api/diagnostics', diagnostics(service))
+  app.route('/api/agent/profile', agents(service))
+  app.route('/api/skills', skills(service))
+  app.route('/api/chat', chat(service))
+  app.route('/api/agent', greeting(service))
+  app.route('/api/agent', life(service))
+  app.route('/api/moments', moments(service))
+  app.route('/api/import', imports(service))
   app.route('/api/version', version(service))
 
-  app.all('/api/*', (c) => c.json({ error: '没有这个接口' }, 404))
+  app.route('/outside/cloud', cloud(service))
+  app.route(storageAddress, storage(service))
+
+  for (const path of ['/api/*', '/outside/*']) {
+    app.all(path, (c) => c.json({ success: false, error: '没有这个接口' }, 404))
+  }
+  app.onError((failure, c) => {
+    if (failure instanceof HTTPException)
+      return c.json({ success: false, error: failure.message }, failure.status)
+    console.error(failure)
+    service.store
+      .use(records)
+      .noteFailure(c.get('account'), `${c.req.method} ${c.req.path}`, failure, service.now())
+    return c.json({ success: false, error: '服务出错了，请稍后再试' }, 500)
+  })
   return app
 }

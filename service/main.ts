@@ -1,17 +1,23 @@
 import { fileURLToPath } from 'node:url'
 import { serve } from '@hono/node-server'
-import { serveStatic } from '@hono/node-server/serve-static'
 import { createApp } from './app.ts'
+import { pages } from './pages.ts'
 import { openService } from './service.ts'
 
 const service = openService(process.env)
+const { settings } = service
 const app = createApp(service)
-app.use('*', serveStatic({ root: fileURLToPath(new URL('../client/', import.meta.url)) }))
+app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), settings))
 
-const { host, port } = service.settings
-const server = serve({ fetch: app.fetch, hostname: host, port }, (address) =>
-  console.log(`ready http://${address.address}:${address.port}/`),
+const server = serve(
+  { fetch: app.fetch, hostname: settings.host, port: settings.port },
+  ({ address, port }) =>
+    console.log(`ready http://${address.includes(':') ? `[${address}]` : address}:${port}/`),
 )
+server.on('error', (failure) => {
+  console.error(`The service can't listen on ${settings.host}:${settings.port}:`, failure.message)
+  process.exit(1)
+})
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
@@ -19,6 +25,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
       service.store.close()
       process.exit(0)
     })
-    if ('closeAllConnections' in server) server.closeAllConnections()
+    // A running answer may end; a page that keeps listening may not hold us up
+    setTimeout(() => 'closeAllConnections' in server && server.closeAllConnections(), 3000).unref()
   })
 }

@@ -1,3 +1,4 @@
+import { seedFirstUser } from './seeds/firstUser.ts'
 import { type ServiceSettings, settingsFrom } from './settings.ts'
 import { Store } from './store/store.ts'
 
@@ -10,5 +11,7 @@ export interface Service {
 
 export function openService(environment: NodeJS.ProcessEnv): Service {
   const settings = settingsFrom(environment)
-  return { store: new Store(settings.dataFolder), settings, now: Date.now }
+  const service = { store: new Store(settings.dataFolder), settings, now: () => Date.now() }
+  seedFirstUser(service)
+  return service
 }

@@ -4,28 +4,54 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { createApp } from './app.ts'
 import { loginCookie } from './guards/whoAsks.ts'
-import { openService } from './service.ts'
+import type { Service } from './service.ts'
+import { settingsFrom } from './settings.ts'
+import { accounts } from './store/accounts.ts'
+import { logins } from './store/logins.ts'
+import { Store } from './store/store.ts'
 
 /** A service of its own for one test, asked without a port. `logIn` makes an account and gives the header that names it. */
 export function testService(environment: NodeJS.ProcessEnv = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
-  const service = openService({ ...environment, DATA_DIR: folder })
+  const settings = settingsFrom({ REPLY_PACE: '0', ...environment, DATA_DIR: folder })
+  const service: Service = { store: new Store(folder), settings, now: () => Date.now() }
   onTestFinished(() => {
     service.store.close()
     rmSync(folder, { recursive: true })
   })
   const app = createApp(service)
+  const ask = async (path: string, init?: RequestInit) => app.request(`http://127.0.0.1:8080${path}`, init)
   return {
     ...service,
     service,
-    ask: (path: string, init?: RequestInit) => app.request(`http://127.0.0.1:8080${path}`, init),
+    ask,
+    /**
+     * Somebody's browser, perhaps with the login of `logIn`: it keeps its cookies, posts `body` as JSON and gives the
+     * status with the answer.
+     */
+    browser: (login?: { headers: { cookie: string } }) => {
+      const cookies = new Map(login && [login.headers.cookie.split('=') as [string, string]])
+      return async (path: string, body?: unknown, init: RequestInit = {}) => {
+        const headers = new Headers(init.headers)
+        headers.set('cookie', [...cookies].map((pair) => pair.join('=')).join('; '))
+        if (body !== undefined) headers.set('content-type', 'application/json')
+        const method = body === undefined ? 'GET' : 'POST'
+        const response = await ask(path, { method, body: JSON.stringify(body), ...init, headers })
+        for (const cookie of response.headers.getSetCookie()) {
+          const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(cookie) ?? []
+          if (value) cookies.set(name, value)
+          else cookies.delete(name)
+        }
+        const answer = (await response.json().catch(() => ({}))) as object
+        return { status: response.status, ...answer } as { status: number; [member: string]: unknown }
+      }
+    },
     logIn: (credits = 500) => {
-      const { db } = service.store
-      const { id } = db
-        .prepare('insert into account (credits, created_at) values (?, ?) returning id')
-        .get(credits, service.now()) as { id: number }
-      db.prepare('insert into login values (?, ?, ?, ?)').run(`test-${id}`, id, 0, Number.MAX_SAFE_INTEGER)
-      return { account: id, headers: { cookie: `${loginCookie}=test-${id}` } }
+      const { store, now } = service
+      const { id } = store.use(accounts).add({}, now())
+      store.db.prepare('update account set credits = ? where id = ?').run(credits, id)
+      const { cookie } = store.use(logins).add(id, true, now(), Number.MAX_SAFE_INTEGER)
+      return { account: id, headers: { cookie: `${loginCookie}=${cookie}` } }
     },
   }
 }

@@ -12,7 +12,7 @@ export function swipeSide(dx: number, dy: number, least = LEAST_PX): SwipeSide |
 }
 
 /** Handlers to bind on an element with `v-on`: calls `swiped` once for each sideways swipe. */
-export function sideSwipe(swiped: (side: SwipeSide) => void) {
+export function sideSwipe(swiped: (side: SwipeSide) => void, least = LEAST_PX) {
   let start: { x: number; y: number } | undefined
   return {
     touchstart({ touches }: TouchEvent) {
@@ -22,7 +22,7 @@ export function sideSwipe(swiped: (side: SwipeSide) => void) {
     touchend({ changedTouches }: TouchEvent) {
       const [touch] = changedTouches
       if (!start || !touch) return
-      const side = swipeSide(touch.clientX - start.x, touch.clientY - start.y)
+      const side = swipeSide(touch.clientX - start.x, touch.clientY - start.y, least)
       start = undefined
       if (side) swiped(side)
     },

@@ -16,3 +16,11 @@ function addressFromPage(name: string): string {
 export const cloudServiceBase = addressFromPage('cloud-service-base')
 /** Base address of the object storage for pictures and published characters. */
 export const mediaStorageBase = addressFromPage('media-storage-base')
+/** Base addresses of the forecast service and of the one that names a place. */
+export const weatherBase = addressFromPage('weather-base')
+export const geocodingBase = addressFromPage('geocoding-base')
+
+/** Storage hosts of services that draw pictures: their raw links in replies are of no use to the user and aren't shown. */
+export const drawingHosts: string[] = (import.meta.env.VITE_DRAWING_HOSTS ?? '')
+  .split(/[\s,]+/)
+  .filter(Boolean)

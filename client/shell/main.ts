@@ -1,5 +1,39 @@
 import './styles/base.css'
+import './styles/start.css'
 import { createApp } from 'vue'
+import { loadPetState } from '../life/pet/petState.ts'
 import App from './App.vue'
+import { installBrowserBridge } from './browserBridge.ts'
+import { publishEntryPoints } from './entryPoints.ts'
+import { installErrorHandler, installGlobalHandlers, recordError, watchLastError } from './errorLog.ts'
+import { installFetchGuard } from './fetchGuard.ts'
+import { router } from './router.ts'
+import { installStreamWatchdog } from './streamWatchdog.ts'
+import { startTheme } from './theme/theme.ts'
+import { loadVersion } from './version.ts'
 
-createApp(App).mount('#app')
+/** In this order. A step that fails is missed, but doesn't keep the client from starting. */
+const steps: (() => void)[] = [
+  installBrowserBridge,
+  loadPetState,
+  startTheme,
+  installGlobalHandlers,
+  installErrorHandler,
+  loadVersion, // Before the guard, so that neither its time limit nor its login rule applies
+  watchLastError,
+  installFetchGuard,
+  installStreamWatchdog,
+  () => publishEntryPoints(router),
+]
+for (const step of steps) {
+  try {
+    step()
+  } catch (failure) {
+    console.error(failure)
+    recordError('main.start', failure)
+  }
+}
+
+const app = createApp(App)
+app.config.errorHandler = (failure, _screen, place) => console.error(failure, place)
+app.use(router).mount('#app')

@@ -14,6 +14,12 @@ export interface NativeBridge {
   installDownloadedApk: () => void
   installPendingApk: () => boolean
   saveImageBase64: (pngDataAddress: string, fileName: string) => void
+  /** Hands a screen of the phone application what it shows, as JSON text. */
+  openNative: (screen: string, text: string) => void
+  /** JSON text {available, lat, lng, reason}. */
+  getLocation: () => string
+  /** A grant comes through `__onLocationPermission`. */
+  requestLocationPermission: () => void
 }
 
 declare global {

@@ -1,26 +1,92 @@
-import { getCookie } from 'hono/cookie'
+import type { Context } from 'hono'
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
+import { type Login, logins } from '../store/logins.ts'
+import { readToken, signToken } from './accessToken.ts'
 
 export interface Asked {
-  Variables: { account: number | undefined }
+  Variables: {
+    account: number | undefined
+    login: Login | undefined
+    /** The token that came along has run out; a refresh brings a new one. */
+    tokenExpired: boolean
+  }
 }
 
 export const loginCookie = 'rerev_login'
 
-/** Finds the account by the login that this service holds for the web view; undefined when nobody is logged in. */
-export function whoAsks({ store, now }: Service) {
-  const find = store.db.prepare('select account_id from login where id = ? and expires_at > ?')
+const day = 24 * 3600_000
+const tokenLife = { remembered: 30 * day, short: day }
+/** The login outlives its token by this much, so that the token can be refreshed. */
+const refreshTime = 7 * day
+
+const cookieOptions = { httpOnly: true, sameSite: 'Strict', path: '/' } as const
+
+/**
+ * Finds the account by the login that this service holds for the web view, else by the token in the request; undefined
+ * when nobody is logged in.
+ */
+export function whoAsks(service: Service) {
+  const { store, now } = service
+  const held = store.use(logins)
   return createMiddleware<Asked>(async (c, next) => {
-    const id = getCookie(c, loginCookie)
-    const row = id ? (find.get(id, now()) as { account_id: number } | undefined) : undefined
-    c.set('account', row?.account_id)
+    const cookie = getCookie(c, loginCookie)
+    const bearer = /^Bearer (.+)$/i.exec(c.req.header('authorization') ?? '')?.[1]
+    const token = bearer ? await readToken(service, bearer) : undefined
+    const tokenExpired = token !== undefined && token.exp * 1000 <= now()
+    const login =
+      (cookie ? held.byCookie(cookie, now()) : undefined) ??
+      (token && !tokenExpired ? held.byId(token.login, now()) : undefined)
+    c.set('login', login)
+    c.set('account', login?.account_id)
+    c.set('tokenExpired', tokenExpired)
     await next()
   })
 }
 
 /** For paths that belong to one account: `c.get('account')` is a number behind it. */
-export const loggedIn = createMiddleware<{ Variables: { account: number } }>(async (c, next) => {
-  if (c.get('account') === undefined) return c.json({ success: false, error: '请先登录' }, 401)
-  await next()
-})
+export const loggedIn = createMiddleware<{ Variables: Asked['Variables'] & { account: number } }>(
+  async (c, next) => {
+    if (c.get('tokenExpired')) return c.json({ success: false, error: 'Token has expired' }, 401)
+    if (c.get('account') === undefined) return c.json({ success: false, error: '请先登录' }, 401)
+    await next()
+  },
+)
+
+/** The answer carries a token, so nobody may keep it; the cookie lasts as long as the login. */
+function answerWithLogin(
+  c: Context,
+  service: Service,
+  login: Login,
+  cookie: string | undefined,
+  life: number,
+) {
+  c.header('cache-control', 'no-store')
+  if (cookie) setCookie(c, loginCookie, cookie, { ...cookieOptions, maxAge: (life + refreshTime) / 1000 })
+  const exp = Math.floor((service.now() + life) / 1000)
+  return signToken(service, { user_id: login.account_id, login: login.id, exp })
+}
+
+/** Holds a new login for this browser and gives the token that the client keeps. */
+export function beginLogin(c: Context, service: Service, account: number, remembered: boolean) {
+  const life = remembered ? tokenLife.remembered : tokenLife.short
+  const now = service.now()
+  const held = service.store.use(logins)
+  const former = getCookie(c, loginCookie)
+  if (former) held.endByCookie(former)
+  const { cookie, login } = held.add(account, remembered, now, now + life + refreshTime)
+  return answerWithLogin(c, service, login, cookie, life)
+}
+
+/** A new token for the login of this request, which then lasts as long again. */
+export function renewLogin(c: Context, service: Service, login: Login) {
+  const life = login.remembered ? tokenLife.remembered : tokenLife.short
+  service.store.use(logins).extend(login.id, service.now() + life + refreshTime)
+  return answerWithLogin(c, service, login, getCookie(c, loginCookie), life)
+}
+
+export function endLogin(c: Context, service: Service, login: Login | undefined) {
+  if (login) service.store.use(logins).end(login.id)
+  deleteCookie(c, loginCookie, cookieOptions)
+}

@@ -19,7 +19,8 @@ export class Store {
 
   constructor(folder: string) {
     this.files = join(folder, 'files')
-    mkdirSync(this.files, { recursive: true })
+    // Conversations and model keys lie here: nobody else on this machine may look
+    mkdirSync(this.files, { recursive: true, mode: 0o700 })
     this.db = new DatabaseSync(join(folder, 'service.sqlite'))
     this.db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
     this.#migrate()

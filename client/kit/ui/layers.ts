@@ -1,7 +1,8 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose, type Ref, ref, watch } from 'vue'
 
 interface Layer {
   close: () => void
+  depth: number
 }
 
 const open: Layer[] = []
@@ -29,10 +30,15 @@ document.addEventListener('keydown', (event) => {
 
 /**
  * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus goes into it and afterwards
- * back to where it was.
+ * back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
  */
-export function useLayer(isOpen: () => boolean, close: () => void, element: () => HTMLElement | null) {
-  const layer: Layer = { close }
+export function useLayer(
+  isOpen: () => boolean,
+  close: () => void,
+  element: () => HTMLElement | null,
+): Readonly<Ref<number>> {
+  const layer: Layer = { close, depth: 0 }
+  const depth = ref(0)
   let before: Element | null = null
 
   const leave = () => {
@@ -48,10 +54,13 @@ export function useLayer(isOpen: () => boolean, close: () => void, element: () =
       if (!now) return leave()
       if (open.includes(layer)) return
       before = document.activeElement
+      layer.depth = (open.at(-1)?.depth ?? -1) + 1
+      depth.value = layer.depth
       open.push(layer)
       element()?.focus({ preventScroll: true })
     },
     { immediate: true, flush: 'post' },
   )
   onScopeDispose(leave)
+  return depth
 }

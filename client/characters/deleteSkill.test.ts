@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest'
+import { favoritesStore } from '../shell/stores/favourites.ts'
+import { deleteSkill } from './deleteSkill.ts'
+
+/** Answers the delete; the settings have a switch for the character. */
+function serve(answer: () => Response) {
+  const posted: unknown[] = []
+  vi.stubGlobal(
+    'fetch',
+    async (url: string, { method = 'GET', body }: { method?: string; body?: string } = {}) => {
+      if (method === 'DELETE') {
+        expect(url).toBe('/api/skills/..%2Fa')
+        return answer()
+      }
+      if (method === 'POST') posted.push(JSON.parse(body ?? ''))
+      return Response.json(
+        method === 'POST'
+          ? { status: 'ok' }
+          : { theme: 'dark', chat_nosplit_agents: { '../a': true, b: true } },
+      )
+    },
+  )
+  return posted
+}
+
+function remember() {
+  localStorage.setItem('zq_remarks', JSON.stringify({ '../a': '阿远', b: '小满' }))
+  localStorage.setItem('zq_blocked_../a', '1')
+  favoritesStore.add('rerev', '../a', '阿远')
+}
+
+test.each([
+  ['a refusal', () => Response.json({ success: false, error: '不能删除' })],
+  ['a failure of the service', () => new Response('oops', { status: 500 })],
+])('%s is no success and forgets nothing', async (_what, answer) => {
+  serve(answer)
+  remember()
+  expect(await deleteSkill('../a')).toMatchObject({ done: false })
+  expect(favoritesStore.has('rerev', '../a')).toBe(true)
+  expect(localStorage.getItem('zq_blocked_../a')).toBe('1')
+})
+
+test('nothing is left for a new character of the same name', async () => {
+  const posted = serve(() => new Response(null, { status: 204 }))
+  remember()
+  expect(await deleteSkill('../a')).toEqual({ done: true })
+  expect(favoritesStore.list()).toEqual([])
+  expect(localStorage.getItem('zq_blocked_../a')).toBeNull()
+  expect(JSON.parse(localStorage.getItem('zq_remarks') ?? '')).toEqual({ b: '小满' })
+  await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', chat_nosplit_agents: { b: true } }]))
+})

@@ -1,0 +1,41 @@
+import { deviceStorage } from '../kit/storage.ts'
+import { authFetch } from '../shell/authFetch.ts'
+import { type Judged, judgeReply } from '../shell/replies.ts'
+import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
+import { favoritesStore } from '../shell/stores/favourites.ts'
+
+const REMARKS_KEY = 'zq_remarks'
+const FAILED = '删除失败，请稍后重试'
+
+/** Deletes a skill character with its conversation. Rejects without an answer. */
+export async function deleteSkill(slug: string): Promise<Judged> {
+  const address = `/api/skills/${encodeURIComponent(slug)}`
+  const response = await authFetch(address, { method: 'DELETE' }, { silent: true })
+  const judged = judgeReply(await response.json().catch(() => ({})), FAILED)
+  if (!judged.done) return judged
+  if (!response.ok) return { done: false, text: FAILED }
+  forgetSkill(slug)
+  return judged
+}
+
+/** Slugs come from names: a new character of that name must not find the remark, the block or the star of the old one. */
+export function forgetSkill(slug: string) {
+  const remarks = deviceStorage.json(REMARKS_KEY)
+  if (typeof remarks === 'object' && remarks && Object.hasOwn(remarks, slug)) {
+    const { [slug]: _old, ...others } = remarks as Record<string, unknown>
+    deviceStorage.setJson(REMARKS_KEY, others)
+    window.dispatchEvent(new Event('zq:remarks-changed'))
+  }
+  deviceStorage.remove(`zq_blocked_${slug}`)
+  if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
+  void forgetNoSplit(slug).catch(() => {}) // A switch of a character that is gone does no harm
+}
+
+async function forgetNoSplit(slug: string) {
+  const { chat_nosplit_agents: switches } = await readSettings()
+  if (!switches?.[slug]) return
+  await changeSettings((settings) => ({
+    ...settings,
+    chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, false),
+  }))
+}

@@ -1,0 +1,57 @@
+import type { SkillMessage } from '../../contract/chat.ts'
+
+const isReply = ({ role }: SkillMessage) => role === 'assistant'
+
+const starts = (text: string, ...beginnings: string[]) =>
+  beginnings.some((beginning) => text.startsWith(beginning))
+
+export const isStarCard = ({ role, content }: SkillMessage) =>
+  role === 'user' && starts(content, '⭐ 摘星转账', '✨ 撒星红包')
+
+export const isGiftCard = ({ role, content }: SkillMessage) =>
+  role === 'user' && starts(content, '🎁 送出了', '🍜 给你点了外卖')
+
+/** What the character does rather than says. */
+export const isAction = (message: SkillMessage) =>
+  isReply(message) && /^[（(]|[）)]$/.test(message.content.trim())
+
+const markdownPicture = /!\[[^\]]+\]\([^)]*\)/g
+
+/** Only pictures: they stand without a bubble around them. */
+export function isPictureOnly({ content, images = [] }: SkillMessage): boolean {
+  const words = content.replace(markdownPicture, '')
+  return !words.trim() && (images.length > 0 || words !== content)
+}
+
+export const isSticker = (address: string) => address.includes('/api/stickers/file/')
+
+/** Drawing a picture failed; it can be asked for again. */
+export const lacksPicture = (message: SkillMessage) =>
+  isReply(message) && message.content.includes('（图片生成失败）')
+
+/** The longer a voice message, the wider its bubble. */
+export function voiceWidth(duration = 1): number {
+  const seconds = Math.min(60, Math.max(1, duration || 1))
+  return Math.min(240, 64 + 7 * seconds)
+}
+
+export interface StarCard {
+  isRedPacket: boolean
+  amount: string
+  note: string
+}
+
+/** A transfer or a red packet, read back from its text. */
+export function starCardOf(text: string): StarCard {
+  const [, note = ''] = /：([\s\S]*)/.exec(text) ?? []
+  return { isRedPacket: text.includes('✨'), amount: /(\d+)\s*星币/.exec(text)?.[1] ?? '', note: note.trim() }
+}
+
+/** Signs in the corners of bubbles, by the chosen decoration. */
+export const bubbleDecorations: Record<string, string[]> = {
+  'style-stars': ['⭐', '⭐'],
+  'style-cloud': ['☁️'],
+  'style-pixel': ['◆'],
+  'style-flower': ['🌸', '🌸'],
+  'style-glow': ['✨'],
+}

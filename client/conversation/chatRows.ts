@@ -1,0 +1,103 @@
+import { toRaw } from 'vue'
+import { type ChatTimestamp, parseChatTs } from '../../contract/chat.ts'
+import type { ChatEntry } from './entries.ts'
+
+/** A line between messages that tells the time, or the day when a new one begins. */
+export interface Divider {
+  type: 'time' | 'date'
+  label: string
+  key: string
+}
+
+export interface ChatRow {
+  key: string
+  message: ChatEntry
+  divider?: Divider
+}
+
+const APART_MS = 5 * 60_000
+const DAY_MS = 24 * 3_600_000
+const weekdays = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六']
+
+const clock = (moment: Date) =>
+  [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+
+const isSameDay = (one: Date, other: Date) => one.toDateString() === other.toDateString()
+
+function dayOf(moment: Date, today: string): string {
+  const now = new Date()
+  if (isSameDay(moment, now)) return today
+  if (isSameDay(moment, new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1))) return '昨天'
+  const age = Math.round((now.getTime() - moment.getTime()) / DAY_MS)
+  if (age >= 0 && age < 7) return weekdays[moment.getDay()] ?? ''
+  const date = `${moment.getMonth() + 1}月${moment.getDate()}日`
+  return moment.getFullYear() === now.getFullYear() ? date : `${moment.getFullYear()}年${date}`
+}
+
+export function dayLabel(ts: ChatTimestamp | undefined): string {
+  const moment = parseChatTs(ts)
+  return moment ? dayOf(moment, '今天') : ''
+}
+
+export function firstDividerLabel(ts: ChatTimestamp | undefined): string {
+  const moment = parseChatTs(ts)
+  return moment ? `${dayOf(moment, '')} ${clock(moment)}`.trim() : ''
+}
+
+/**
+ * The list as it is drawn, kept between changes: messages added behind cost only themselves, however long the
+ * conversation is.
+ */
+export class ChatRows {
+  #rows: ChatRow[] = []
+  #counts = new Map<string, number>()
+  #anchor: Date | undefined
+  #before: Date | undefined
+
+  of(messages: ChatEntry[]): ChatRow[] {
+    const isContinued =
+      this.#rows.length <= messages.length &&
+      this.#rows.every(({ message }, place) => message === messages[place])
+    if (!isContinued) this.#forget()
+    const added = messages
+      .slice(this.#rows.length)
+      .map((message, place) => this.#rowOf(message, this.#rows.length + place))
+    if (added.length) this.#rows = [...this.#rows, ...added]
+    return this.#rows
+  }
+
+  #forget() {
+    this.#rows = []
+    this.#counts.clear()
+    this.#anchor = undefined
+    this.#before = undefined
+  }
+
+  #rowOf(message: ChatEntry, place: number): ChatRow {
+    const { ts, _drawnAs = ts } = toRaw(message) // Drawing the list must not follow every single message
+    const stamp = _drawnAs === undefined ? `i${place}` : String(_drawnAs)
+    const count = (this.#counts.get(stamp) ?? 0) + 1
+    this.#counts.set(stamp, count)
+    const key = `${stamp}#${count}`
+    return { key, message, divider: this.#dividerOf(ts, key, place === 0) }
+  }
+
+  #dividerOf(ts: ChatTimestamp | undefined, key: string, isFirst: boolean): Divider | undefined {
+    const moment = parseChatTs(ts)
+    const before = this.#before ?? moment
+    this.#before = moment ?? before
+    if (isFirst) {
+      this.#anchor = moment
+      return { type: 'time', label: firstDividerLabel(ts), key: `d0:${key}` }
+    }
+    if (!moment || !before) return
+    if (!isSameDay(moment, before)) {
+      this.#anchor = moment
+      return { type: 'date', label: `${dayLabel(ts)} ${clock(moment)}`, key: `dd:${key}` }
+    }
+    this.#anchor ??= moment
+    if (Math.abs(moment.getTime() - this.#anchor.getTime()) < APART_MS) return
+    this.#anchor = moment
+    return { type: 'time', label: clock(moment), key: `dt:${key}` }
+  }
+}

@@ -1,0 +1,81 @@
+/** What message text can hold beside plain words. `inner` is text that can hold further pieces. */
+export type Piece =
+  | { kind: 'strong' | 'emphasis' | 'action'; inner: string }
+  | { kind: 'plain' | 'code' | 'block'; text: string }
+  | { kind: 'picture'; address: string }
+  | { kind: 'sticker'; address: string; name: string }
+  | { kind: 'link'; address: string; inner: string }
+
+/** Finds one kind of markup. What `make` answers stands in its place: a piece, or text for the rules that follow. */
+export interface MarkupRule {
+  pattern: RegExp
+  make: (found: string, ...groups: string[]) => Piece | string
+}
+
+/** Stands around the number of a piece that was taken out of the text. */
+const MARK = '\ufffc'
+
+const escapeText = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
+
+const tags = { strong: 'strong', emphasis: 'em', action: 'i', code: 'code' } as const
+
+/**
+ * Turns message text into the markup of a bubble. Everybody can write such a text: models, other users, imported files.
+ * So it is cut into pieces first, and only when they are written does any markup come to be, with every part escaped.
+ */
+export function writeMarkup(text: string, rules: MarkupRule[]): string {
+  const pieces: Piece[] = []
+
+  const read = (part: string, { pattern, make }: MarkupRule) =>
+    part.replace(pattern, (found: string, ...more: unknown[]) => {
+      // Behind the groups come the place of the match and the whole text
+      const groups = more.slice(
+        0,
+        more.findIndex((value) => typeof value === 'number'),
+      )
+      const made = make(found, ...groups.map((group) => String(group ?? '')))
+      return typeof made === 'string' ? made : `${MARK}${pieces.push(made) - 1}${MARK}`
+    })
+
+  const write = (part: string): string =>
+    part
+      .split(MARK)
+      .map((words, place) => {
+        const piece = place % 2 ? pieces[Number(words)] : undefined
+        return piece ? draw(piece) : escapeText(words).replaceAll('\n', '<br>')
+      })
+      .join('')
+
+  const draw = (piece: Piece): string => {
+    switch (piece.kind) {
+      case 'plain':
+        return escapeText(piece.text)
+      case 'block':
+        return `<pre class="chat-code"><code>${escapeText(piece.text)}</code></pre>`
+      case 'code':
+        return `<code>${escapeText(piece.text)}</code>`
+      case 'picture': {
+        const address = escapeText(piece.address)
+        return `<span class="chat-image-block" data-preview="${address}"><img class="chat-image-inline" src="${address}" alt="" loading="lazy"></span>`
+      }
+      case 'sticker':
+        return `<img class="chat-sticker" src="${escapeText(piece.address)}" alt="${escapeText(piece.name)}">`
+      case 'link':
+        return `<a href="${escapeText(piece.address)}" target="_blank" rel="noopener">${write(piece.inner)}</a>`
+      default:
+        return `<${tags[piece.kind]}>${write(piece.inner)}</${tags[piece.kind]}>`
+    }
+  }
+
+  let rest = text.replaceAll(MARK, '')
+  for (const rule of rules) {
+    for (const piece of [...pieces]) if ('inner' in piece) piece.inner = read(piece.inner, rule)
+    rest = read(rest, rule)
+  }
+  return write(rest)
+}
+
+const refused = /["'<>\\]|&(?:quot|lt|gt|#0*(?:34|39)|#x0*(?:22|27));/i
+
+/** True for an address without signs that have a meaning in markup, also when they are written as references. */
+export const isPlainAddress = (address: string) => !refused.test(address)

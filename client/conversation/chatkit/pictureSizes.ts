@@ -1,0 +1,16 @@
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+const sizes = new Map<string, PictureSize>()
+
+/** The size of a picture that was seen before, so that its place is kept free while it is drawn again. */
+export const pictureSize = (address: string) => sizes.get(address)
+
+export function rememberPictureSize(
+  { src, naturalWidth: width, naturalHeight: height }: HTMLImageElement,
+  address = src,
+) {
+  if (width && height) sizes.set(address, { width, height })
+}

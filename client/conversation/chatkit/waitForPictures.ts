@@ -1,0 +1,26 @@
+import { rememberPictureSize } from './pictureSizes.ts'
+
+const LONGEST_WAIT = 4000
+
+function loadPicture(address: string) {
+  return new Promise<void>((resolve) => {
+    const picture = new Image()
+    picture.onload = () => {
+      rememberPictureSize(picture, address)
+      resolve()
+    }
+    picture.onerror = () => resolve()
+    picture.src = address
+  })
+}
+
+/** Waits until the pictures have come or failed, but not for ever, so that bubbles are drawn at their final size. */
+export async function waitForPictures(addresses: string[]): Promise<void> {
+  if (!addresses.length) return
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const patience = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, LONGEST_WAIT)
+  })
+  await Promise.race([Promise.all([...new Set(addresses)].map(loadPicture)), patience])
+  clearTimeout(timer)
+}

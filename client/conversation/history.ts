@@ -1,0 +1,72 @@
+import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../contract/chat.ts'
+import { type ChatEntry, entryOf } from './entries.ts'
+import { splitImageMessages } from './replyText.ts'
+
+const wordsOf = ({ role, content, images = [] }: SkillMessage) => [role, content.trim(), ...images].join('\n')
+
+const knownStamps = (entries: ChatEntry[]) =>
+  new Set(entries.flatMap(({ ts, _isLocal }) => (_isLocal || ts === undefined ? [] : String(ts))))
+
+/** What the history holds and the screen doesn't. Older pages that were never asked for don't count. */
+function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[] {
+  const known = knownStamps(entries)
+  const isKnown = ({ ts }: SkillMessage) => known.has(String(ts))
+  return history.slice(Math.max(0, history.findIndex(isKnown))).filter((message) => !isKnown(message))
+}
+
+/**
+ * Finds the entries that were added here in the service's history and gives them its stamps, by which it knows them when
+ * they are recalled or deleted. `first` was just answered, so it is there and chooses first.
+ */
+export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first?: ChatEntry) {
+  const local = entries.filter(({ _isLocal }) => _isLocal).reverse()
+  const order = first && local.includes(first) ? new Set([first, ...local]) : local
+  const open = new Set(unknownOf(history, entries))
+  for (const entry of order) {
+    const words = wordsOf(entry)
+    const distance = ({ ts }: SkillMessage) => Math.abs(chatTsToMillis(ts) - chatTsToMillis(entry.ts))
+    const [match] = [...open]
+      .filter((message) => message.ts !== undefined && wordsOf(message) === words)
+      .sort((one, other) => distance(one) - distance(other))
+    if (!match) continue
+    open.delete(match)
+    entry._drawnAs ??= entry.ts
+    entry.ts = match.ts
+    entry._isLocal = false
+    entry._failed = false // It did arrive, only the answer got lost
+    entry._retryable = false
+  }
+}
+
+/** The replies behind `own` that aren't shown yet. */
+export function newReplies(history: SkillMessage[], entries: ChatEntry[], own?: ChatEntry): SkillMessage[] {
+  const start = own?._isLocal === false ? history.findIndex(({ ts }) => ts === own.ts) : -1
+  const behind = new Set(history.slice(start + 1))
+  return unknownOf(history, entries).filter((message) => message.role === 'assistant' && behind.has(message))
+}
+
+const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
+
+/**
+ * The list after a reload. Entries that stay are the same objects, so that what the user opened stays open; what the
+ * service doesn't have, because its send failed or is under way, keeps its place.
+ */
+export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): ChatEntry[] {
+  adoptStamps(entries, history)
+  const shown = new Map(entries.map((entry) => [keyOf(entry), entry]))
+  const merged = splitImageMessages(history).map((message) => {
+    const entry = shown.get(keyOf(message))
+    return entry ? Object.assign(entry, message) : entryOf(message)
+  })
+  for (const entry of entries) {
+    if (!entry._isLocal || !(entry._failed || entry._isSending)) continue
+    const moment = chatTsToMillis(entry.ts)
+    const place = merged.findLastIndex(({ ts }) => chatTsToMillis(ts) <= moment)
+    merged.splice(place + 1, 0, entry)
+  }
+  return merged
+}
+
+/** The stamp under which the voice of a reply is marked when the reply has none of its own. */
+export const lastReplyStamp = (history: SkillMessage[]): ChatTimestamp | undefined =>
+  history.findLast(({ role, ts }) => role === 'assistant' && ts !== undefined)?.ts

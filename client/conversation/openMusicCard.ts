@@ -1,0 +1,29 @@
+import type { Router } from 'vue-router'
+import type { MusicCard } from '../../contract/chat.ts'
+import { safeAddress } from '../kit/addresses.ts'
+import { musicSession } from '../shell/stores/musicSession.ts'
+import { userStore } from '../shell/stores/userStore.ts'
+import { avatarOf } from './useChatHeader.ts'
+import type { ChatState } from './useChatState.ts'
+
+/** Starts listening to a song together with the character. */
+export function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
+  const { picture, sign } = avatarOf(slug, character.avatar)
+  const platform = card.platform || 'qq'
+  musicSession.startSession({
+    songTitle: card.title,
+    songArtist: card.artist,
+    songUrl: safeAddress(card.url, 'sound') ?? '',
+    songCover: safeAddress(card.cover, 'picture') ?? '',
+    songId: card.id ?? '',
+    songPlatform: platform,
+    platform,
+    sourceType: 'rerev',
+    sourceId: slug,
+    sourceName: character.name || 'TA',
+    sourceAvatar: picture,
+    sourceEmoji: sign || '💕',
+    userAvatar: userStore.avatarUrl,
+  })
+  void router.push('/music-player')
+}

@@ -1,0 +1,70 @@
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { apiClient } from '../shell/apiClient.ts'
+import { askConfirm, showToast } from '../shell/notices/notices.ts'
+import { failureText, judgeReply } from '../shell/replies.ts'
+import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
+import type { ChatState } from './useChatState.ts'
+
+export const UPLOADED = '__img__'
+
+/** The avatar as a picture or as a sign; both empty when the character has none. */
+export function avatarOf(slug: string, avatar: string) {
+  if (avatar === UPLOADED) return { picture: `/api/skills/${encodeURIComponent(slug)}/avatar`, sign: '' }
+  const isAddress = /^(?:https?:|data:image\/|\/)/i.test(avatar)
+  return isAddress ? { picture: avatar, sign: '' } : { picture: '', sign: avatar }
+}
+
+/** Tells the shell's bar and its settings sheet who is talked to and what this chat offers. */
+export function useChatHeader(chat: ChatState) {
+  const { slug, character } = chat
+  const router = useRouter()
+
+  async function clearChat() {
+    const isSure = await askConfirm(`清空和 ${character.name} 的全部聊天记录？清空后无法找回。`, {
+      icon: '🗑️',
+    })
+    if (!isSure) return
+    try {
+      const judged = judgeReply(await apiClient.clearChat(slug), '清空失败')
+      if (judged.done) chat.replace([])
+      else showToast(judged.text, 'error')
+    } catch (failure) {
+      showToast(failureText(failure, '清空失败'), 'error')
+    }
+  }
+
+  /** Pieces that join the screen add theirs. */
+  const tools: ChatTools = shallowReactive({
+    autoRead: true,
+    goMoments: () => void router.push({ path: '/moments', query: { slug } }),
+    clearChat: () => void clearChat(),
+    exportChat: () => void window.open(apiClient.exportChat(slug)),
+  })
+
+  watch(
+    () => character.name && { ...character },
+    (known) => {
+      if (!known) return
+      const { picture, sign } = avatarOf(slug, known.avatar)
+      chatInfo.value = {
+        ...chatInfo.value,
+        name: known.name,
+        slug,
+        type: 'rerev',
+        avatar: sign,
+        emoji: sign,
+        avatarImage: picture,
+        typing: chat.isTyping.value,
+        tools,
+      }
+    },
+  )
+  watch(chat.isTyping, (typing) => {
+    if (chatInfo.value.slug === slug) chatInfo.value.typing = typing
+  })
+  onScopeDispose(() => {
+    if (chatInfo.value.slug === slug) chatInfo.value.typing = false
+  })
+  return { tools }
+}

@@ -1,0 +1,69 @@
+import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import type { SkillMessage } from '../../contract/chat.ts'
+import type { BigEvent } from '../../contract/life.ts'
+import type { ChatEntry } from './entries.ts'
+import { useChatScroll } from './useChatScroll.ts'
+import { useMessages } from './useMessages.ts'
+import { useSafety } from './useSafety.ts'
+
+/** An uploaded picture by its address, or a picture that the service's library holds. */
+export type Attachment = string | { url: string; name?: string; fromLib?: boolean }
+
+/** What other pieces of the screen do for it. Each puts its functions here when it joins; without one, nothing happens. */
+export interface JoinedActions {
+  openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
+  playVoiceMessage?: (message: ChatEntry) => void
+  openZoomViewer?: (address: string) => void
+  speakReply?: (text: string) => void
+}
+
+/** All that one open conversation holds. A change of character opens another one. */
+export function useChatState(slug: string) {
+  const list = useMessages()
+  const sendsInFlight = ref(0)
+  /** The service is still writing a reply to an earlier visit's message. */
+  const isWriting = ref(false)
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+  })
+
+  return {
+    slug,
+    ...list,
+    ...useChatScroll(list),
+    ...useSafety(),
+    character: reactive({ name: '', gender: '', avatar: '' }),
+
+    draft: ref(''),
+    attachments: shallowRef<Attachment[]>([]),
+    /** Sends ask the character to look through the whole conversation. */
+    isHistoryMode: ref(false),
+    /** The user's own sticker that goes out with the next send. */
+    pendingStickerId: ref(''),
+
+    sendsInFlight,
+    isWriting,
+    isTyping: computed(() => sendsInFlight.value > 0 || isWriting.value),
+    /** What the service has written so far. */
+    pendingText: ref(''),
+    bigEvent: shallowRef<BigEvent>(),
+    isCalling: ref(false),
+    /** Address of the voice message that is playing. */
+    playingAudio: ref(''),
+
+    /** The history as the service answered it last, for the history panel. */
+    historyList: shallowRef<SkillMessage[]>([]),
+    /** Finished loads of the history. */
+    loads: ref(0),
+    fontSize: ref(14),
+    /** Replies of this character stay in one bubble. */
+    isNoSplit: ref(false),
+
+    joined: shallowReactive<JoinedActions>({}),
+    /** The screen was left: answers that still come change nothing on it. */
+    isLeft: () => isLeft,
+  }
+}
+
+export type ChatState = ReturnType<typeof useChatState>

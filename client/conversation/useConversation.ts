@@ -1,0 +1,121 @@
+import { type InjectionKey, inject, nextTick, onMounted, onScopeDispose, provide } from 'vue'
+import { skillMessagesOf } from '../../contract/chat.ts'
+import type { AppSettings } from '../../contract/settings.ts'
+import { skillOf } from '../../contract/skill.ts'
+import { apiClient } from '../shell/apiClient.ts'
+import { authFetch } from '../shell/authFetch.ts'
+import { readSettings } from '../shell/settings.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
+import { loadUserModels, refreshCredits } from '../shell/stores/userStore.ts'
+import { applyBubbleSettings, useChatBackground } from './chatLook.ts'
+import { mergeHistory } from './history.ts'
+import { liftImageMarkup } from './replyText.ts'
+import { useChatHeader } from './useChatHeader.ts'
+import { useChatState } from './useChatState.ts'
+import { useFirstWords } from './useFirstWords.ts'
+import { useOlderMessages } from './useOlderMessages.ts'
+import { usePendingReply } from './usePendingReply.ts'
+import { useReplies } from './useReplies.ts'
+import { useSending } from './useSending.ts'
+import { useTextBox } from './useTextBox.ts'
+
+const GREET_AFTER_MS = 800
+
+const nothing = () => undefined
+
+/** Everything that the screen of one conversation holds and does. Its pieces get it by `useChat`. */
+export function useConversation(slug: string) {
+  const chat = useChatState(slug)
+  const replies = useReplies(chat)
+  const { pollPendingReply } = usePendingReply(chat, replies)
+  const { resetPaging, ...paging } = useOlderMessages(chat)
+  const { hasOwnBackground, applyChatBackground } = useChatBackground(slug)
+  const { requestContextGreeting, checkFollowup } = useFirstWords(chat, replies, loadConversation)
+  let greeting: ReturnType<typeof setTimeout> | undefined
+  let load = 0
+
+  async function loadConversation() {
+    load++
+    const own = load
+    void agentStore.loadAgents()
+    const [settings, meta, answer] = await Promise.all([
+      readSettings().catch(nothing),
+      apiClient.getMeta(slug).catch(nothing),
+      apiClient.getChatHistory(slug).catch(nothing),
+    ])
+    if (own !== load || chat.isLeft()) return
+    prepareReplies()
+    if (settings) applySettings(settings)
+    takeCharacter(meta)
+
+    const history = skillMessagesOf(answer)
+    if (history) {
+      chat.historyList.value = history
+      chat.replace(mergeHistory(chat.messages.value, history.map(liftImageMarkup)))
+    }
+    resetPaging()
+    chat.loads.value++
+    await nextTick()
+    chat.scrollToLatest()
+
+    // Without the history nobody knows whether the conversation is quiet
+    clearTimeout(greeting)
+    if (history) greeting = setTimeout(() => void requestContextGreeting(), GREET_AFTER_MS)
+    void pollPendingReply()
+  }
+
+  /** Lets the service get ready for what the user may say. */
+  function prepareReplies() {
+    const path = `/api/chat/${encodeURIComponent(slug)}/suggest`
+    authFetch(path, { method: 'POST' }, { timeout: 30_000, silent: true }).catch(nothing)
+  }
+
+  function applySettings(settings: AppSettings) {
+    chat.fontSize.value = settings.font_size || 14
+    chat.isNoSplit.value = settings.chat_nosplit_agents?.[slug] === true
+    applyBubbleSettings(settings)
+    applyChatBackground(settings)
+    if ('Notification' in window && Notification.permission === 'default') {
+      Promise.resolve(Notification.requestPermission()).catch(nothing)
+    }
+  }
+
+  function takeCharacter(meta: unknown) {
+    const { name = slug, gender = '', avatar = '', avatarImage } = skillOf(meta, slug) ?? {}
+    Object.assign(chat.character, { name, gender, avatar: avatarImage || avatar })
+  }
+
+  onMounted(() => {
+    void loadConversation()
+    void loadUserModels()
+    void refreshCredits()
+    void autoReadStore.hydrateFromBackend(slug)
+  })
+  onScopeDispose(() => clearTimeout(greeting))
+
+  const conversation = {
+    ...chat,
+    hasOwnBackground,
+    ...paging,
+    ...useSending(chat, replies),
+    ...useTextBox(chat),
+    ...useChatHeader(chat),
+    loadConversation,
+    pollPendingReply,
+    checkFollowup,
+  }
+  provide(key, conversation)
+  return conversation
+}
+
+export type Conversation = ReturnType<typeof useConversation>
+
+const key: InjectionKey<Conversation> = Symbol('conversation')
+
+/** The open conversation, for the pieces of its screen. */
+export function useChat(): Conversation {
+  const conversation = inject(key)
+  if (!conversation) throw new Error('Only within the conversation screen')
+  return conversation
+}

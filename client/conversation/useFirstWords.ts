@@ -1,0 +1,71 @@
+import { onMounted, onScopeDispose } from 'vue'
+import { chatTsToMillis } from '../../contract/chat.ts'
+import { useEvery } from '../kit/useEvery.ts'
+import { apiClient } from '../shell/apiClient.ts'
+import { authFetch } from '../shell/authFetch.ts'
+import type { ChatState } from './useChatState.ts'
+import type { Replies } from './useReplies.ts'
+
+const QUIET_MS = 6 * 3_600_000
+const GREET_AGAIN_MS = 300_000
+const FIRST_CHECK_MS = 4000
+const CHECK_EVERY_MS = 60_000
+const CONTEXT = 8
+
+/** The character speaks first: a greeting after a quiet time, and messages that it sends by itself. */
+export function useFirstWords(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
+  let greetedAt = 0
+  let isChecking = false
+
+  function isQuiet() {
+    const last = chat.messages.value.findLast(({ ts }) => chatTsToMillis(ts) > 0)
+    return !last || Date.now() - chatTsToMillis(last.ts) >= QUIET_MS
+  }
+
+  async function readGreeting(): Promise<string> {
+    const context = chat.messages.value.slice(-CONTEXT).map(({ role, content }) => ({ role, content }))
+    const response = await authFetch(
+      '/api/agent/context-greeting',
+      {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ slug: chat.slug, context }),
+      },
+      { timeout: 60_000, retries: 0, silent: true },
+    )
+    const { msg } = (await response.json()) as { msg?: unknown }
+    return response.status === 200 && typeof msg === 'string' ? msg.trim() : ''
+  }
+
+  async function requestContextGreeting() {
+    if (!chat.slug || chat.isLeft() || Date.now() - greetedAt < GREET_AGAIN_MS || !isQuiet()) return
+    greetedAt = Date.now()
+    const content = await readGreeting().catch(() => '') // Nobody misses a greeting
+    if (!content || chat.isLeft()) return
+    await replies.takeGreeting(content)
+  }
+
+  async function checkFollowup() {
+    if (isChecking || !chat.slug) return
+    isChecking = true
+    try {
+      const answer = await apiClient.getFollowup<{ fired?: boolean } | null>(chat.slug)
+      if (!answer?.fired || chat.isLeft()) return
+      console.info('[chat] followup', answer)
+      await reload()
+      chat.scrollToLatest(true)
+    } catch {
+      // Asked again in a minute
+    } finally {
+      isChecking = false
+    }
+  }
+
+  let first: ReturnType<typeof setTimeout> | undefined
+  onMounted(() => {
+    first = setTimeout(() => void checkFollowup(), FIRST_CHECK_MS)
+  })
+  onScopeDispose(() => clearTimeout(first))
+  useEvery(CHECK_EVERY_MS, () => void checkFollowup())
+  return { requestContextGreeting, checkFollowup }
+}

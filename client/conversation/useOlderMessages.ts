@@ -1,0 +1,53 @@
+import { skillMessagesOf } from '../../contract/chat.ts'
+import { apiClient } from '../shell/apiClient.ts'
+import { entryOf } from './entries.ts'
+import type { ChatState } from './useChatState.ts'
+
+const PAGE = 40
+const NEAR_TOP = 80
+const REST_MS = 700
+
+/** Fetches what was said before, page by page, when the reader comes to the beginning of the list. */
+export function useOlderMessages(chat: ChatState) {
+  let isLoading = false
+  let hasMore = true
+  let restUntil = 0
+  let round = 0
+
+  function resetPaging() {
+    round++
+    isLoading = false
+    hasMore = true
+  }
+
+  async function loadOlderMessages() {
+    const before = chat.messages.value[0]?.ts
+    if (isLoading || !hasMore || !chat.slug) return
+    if (before === undefined) {
+      hasMore = false
+      return
+    }
+    const own = round
+    isLoading = true
+    const page = await readPage(String(before)).catch(() => [])
+    if (own !== round || chat.isLeft()) return
+    const known = new Set(chat.messages.value.map(({ ts }) => String(ts)))
+    const older = page.filter(({ ts }) => ts !== undefined && !known.has(String(ts)))
+    if (older.length) chat.prepend(older.map((message) => entryOf(message)))
+    hasMore = older.length > 0 && page.length >= PAGE
+    isLoading = false
+    restUntil = Date.now() + REST_MS
+  }
+
+  async function readPage(before: string) {
+    return skillMessagesOf(await apiClient.getChatHistory(chat.slug, { before, limit: PAGE })) ?? []
+  }
+
+  /** Runs on every scroll of the list. */
+  function followScroll() {
+    const fromTop = chat.followReader()
+    if (fromTop !== undefined && fromTop < NEAR_TOP && Date.now() >= restUntil) void loadOlderMessages()
+  }
+
+  return { loadOlderMessages, followScroll, resetPaging }
+}

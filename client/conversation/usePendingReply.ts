@@ -1,0 +1,69 @@
+import { onScopeDispose } from 'vue'
+import { requestJson } from '../shell/authFetch.ts'
+import { entryOf } from './entries.ts'
+import { liftImageMarkup, splitImageMessages } from './replyText.ts'
+import type { ChatState } from './useChatState.ts'
+import type { Replies } from './useReplies.ts'
+
+const ASK_EVERY_MS = 2000
+
+/** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
+export function usePendingReply(chat: ChatState, replies: Replies) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Grows with every new start, so that the answers to an older one are dropped. */
+  let round = 0
+
+  function stop() {
+    round++
+    clearTimeout(timer)
+    chat.isWriting.value = false
+  }
+
+  /** The words written so far; empty when nothing is being written. */
+  async function readPending(): Promise<string> {
+    const path = `/api/chat/${encodeURIComponent(chat.slug)}/pending`
+    const answer = await requestJson<{ content?: unknown } | null>(path, {}, { retries: 0 })
+    return typeof answer?.content === 'string' ? answer.content : ''
+  }
+
+  async function follow(own: number): Promise<void> {
+    const text = await readPending()
+    if (own !== round) return
+    if (!text) return finish(own)
+    chat.pendingText.value = text
+    chat.isWriting.value = true
+    chat.scrollToLatest()
+    timer = setTimeout(() => void ask(own), ASK_EVERY_MS)
+  }
+
+  async function ask(own: number) {
+    try {
+      await follow(own)
+    } catch (failure) {
+      console.error('[chat] pending', failure)
+      if (own === round) stop()
+    }
+  }
+
+  /** The finished reply takes the place of the bubble that showed it growing. */
+  async function finish(own: number) {
+    const history = chat.pendingText.value ? await replies.readHistory() : undefined
+    if (own !== round) return
+    stop()
+    chat.pendingText.value = ''
+    if (!history) return
+    const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup))
+    chat.append(...fresh.map((reply) => entryOf(reply)))
+    chat.scrollToLatest()
+  }
+
+  /** There is one for each screen: a new load begins anew. */
+  async function pollPendingReply() {
+    stop()
+    chat.pendingText.value = ''
+    await ask(round)
+  }
+
+  onScopeDispose(stop)
+  return { pollPendingReply }
+}

@@ -1,0 +1,123 @@
+import { type SkillMessage, type SkillSendReply, skillMessagesOf } from '../../contract/chat.ts'
+import { apiClient } from '../shell/apiClient.ts'
+import { albumstore } from '../shell/stores/album.ts'
+import { refreshCredits } from '../shell/stores/userStore.ts'
+import { waitForPictures } from './chatkit/waitForPictures.ts'
+import { type ChatEntry, entryOf, isServiceStamp } from './entries.ts'
+import { adoptStamps, lastReplyStamp, newReplies } from './history.ts'
+import { bubblesOf, liftImageMarkup, splitImageMessages, withoutVoiceMarks } from './replyText.ts'
+import type { ChatState } from './useChatState.ts'
+import { makeVoiceReply } from './voiceReply.ts'
+
+const PAUSE_MS = 1200
+const PAUSE_MORE_MS = 800
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS + Math.random() * PAUSE_MORE_MS))
+
+const cleaned = (message: SkillMessage) =>
+  liftImageMarkup({ ...message, content: withoutVoiceMarks(message.content) })
+
+/** Puts replies into the list, one after another as a person sends them. */
+export function useReplies(chat: ChatState) {
+  /** Replies that wait for their turn; no other answer brings them again. */
+  let arriving: SkillMessage[] = []
+  let last: Promise<unknown> = Promise.resolve()
+
+  /** The history as the service has it now; undefined when it can't be had. */
+  async function readHistory(): Promise<SkillMessage[] | undefined> {
+    const answer = await apiClient.getChatHistory(chat.slug).catch(() => undefined)
+    const history = skillMessagesOf(answer)
+    return history?.length ? history : undefined
+  }
+
+  /** The replies of a fresh history that aren't shown yet. */
+  function unseenReplies(history: SkillMessage[], own?: ChatEntry) {
+    adoptStamps(chat.messages.value, history, own)
+    return newReplies(history, [...chat.messages.value, ...arriving], own)
+  }
+
+  /** The answer itself, for when the history can't be read. */
+  function repliesOf({ reply, assistant_ts }: SkillSendReply): SkillMessage[] {
+    const whole = cleaned({ role: 'assistant', content: reply, ts: assistant_ts })
+    const shown = chat.messages.value.at(-1)
+    if (shown?.role === 'assistant' && shown.content === whole.content) return []
+    const { images, ...words } = whole
+    const bubbles = bubblesOf(whole.content, chat.isNoSplit.value)
+    return bubbles.map((content, place) =>
+      place === bubbles.length - 1 ? { ...whole, content } : { ...words, content },
+    )
+  }
+
+  async function speak(replies: SkillMessage[], stamp: SkillSendReply['assistant_ts']) {
+    const spoken = [...replies]
+    try {
+      for (const [place, reply] of replies.entries()) {
+        if (reply.voice && !chat.isLeft()) spoken[place] = await makeVoiceReply(chat.slug, reply, stamp)
+      }
+    } catch {
+      // What has no voice is read
+    }
+    return spoken
+  }
+
+  async function deliver(
+    replies: SkillMessage[],
+    stamp: SkillSendReply['assistant_ts'],
+    loadsBefore: number,
+  ) {
+    const pictures = replies.flatMap(({ images = [] }) => images)
+    await waitForPictures(pictures)
+    const entries = splitImageMessages(await speak(replies, stamp))
+    for (const [place, entry] of entries.entries()) {
+      if (place > 0) await pause()
+      if (chat.isLeft()) break
+      // A reload in between has brought it already
+      const isShown = chat.loads.value > loadsBefore && chat.messages.value.some(({ ts }) => ts === entry.ts)
+      if (isShown) continue
+      chat.append(entryOf({ ...entry, _isLocal: !isServiceStamp(entry.ts) }))
+      chat.scrollToLatest()
+    }
+    keepPictures(pictures)
+  }
+
+  function keepPictures(pictures: string[]) {
+    const sourceName = chat.character.name
+    try {
+      albumstore.add(pictures.map((imageUrl) => ({ imageUrl, sourceType: 'rerev', sourceName })))
+    } catch {
+      // A full device costs the album its copy, not the chat its reply
+    }
+  }
+
+  /** Replies of several answers come in turn, never mixed. */
+  function queue(replies: SkillMessage[], stamp?: SkillSendReply['assistant_ts']) {
+    arriving = [...arriving, ...replies]
+    const loadsBefore = chat.loads.value
+    const delivered = last.then(() => deliver(replies, stamp, loadsBefore))
+    last = delivered
+      .catch(() => {}) // The caller hears of it; the next answer isn't held up
+      .then(() => {
+        arriving = arriving.filter((reply) => !replies.includes(reply))
+      })
+    return delivered
+  }
+
+  /** Shows what a send was answered; done when the last bubble stands. */
+  async function takeReply(answer: SkillSendReply, own: ChatEntry) {
+    const history = await readHistory()
+    const replies = history ? unseenReplies(history, own).map(cleaned) : repliesOf(answer)
+    await queue(replies, answer.assistant_ts ?? (history && lastReplyStamp(history)))
+    void refreshCredits()
+  }
+
+  /** Shows words that the character said by itself: from the history when the service kept them there. */
+  async function takeGreeting(content: string) {
+    const history = await readHistory()
+    const kept = history ? unseenReplies(history).map(cleaned) : []
+    await queue(kept.length ? kept : [{ role: 'assistant', content, ts: Date.now() }])
+  }
+
+  return { readHistory, unseenReplies, takeReply, takeGreeting }
+}
+
+export type Replies = ReturnType<typeof useReplies>

@@ -1,0 +1,36 @@
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import type { SafetyIntervention } from '../../contract/chat.ts'
+
+/** The intervention on show, and how long a block of the chat still lasts. */
+export function useSafety() {
+  const cvSafetyIntervention = shallowRef<SafetyIntervention>()
+  const safetySecondsLeft = ref(0)
+  const safetyPercentLeft = ref(0)
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  function closeSafety() {
+    clearInterval(timer)
+    cvSafetyIntervention.value = undefined
+    safetySecondsLeft.value = 0
+  }
+
+  function count({ expires_at, ban_duration }: SafetyIntervention) {
+    const left = Math.max(0, Math.ceil(expires_at - Date.now() / 1000))
+    safetySecondsLeft.value = left
+    safetyPercentLeft.value = ban_duration > 0 ? Math.min(100, Math.round((left / ban_duration) * 100)) : 0
+    return left
+  }
+
+  function showSafety(intervention: SafetyIntervention) {
+    closeSafety()
+    cvSafetyIntervention.value = intervention
+    if (intervention.expires_at <= 0) return
+    count(intervention)
+    timer = setInterval(() => {
+      if (count(intervention) === 0) closeSafety()
+    }, 1000)
+  }
+
+  onScopeDispose(() => clearInterval(timer))
+  return { cvSafetyIntervention, safetySecondsLeft, safetyPercentLeft, showSafety, closeSafety }
+}

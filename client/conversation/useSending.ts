@@ -1,0 +1,193 @@
+import {
+  chatStamp,
+  type SkillMessage,
+  type SkillSendReply,
+  type SkillSendRequest,
+  skillSendReplyOf,
+} from '../../contract/chat.ts'
+import { lifeClient } from '../life/lifeClient.ts'
+import { authFetch } from '../shell/authFetch.ts'
+import { cloudServiceBase } from '../shell/config.ts'
+import { showChatcardAlert, showToast } from '../shell/notices/notices.ts'
+import { failureText } from '../shell/replies.ts'
+import { chatInfo } from '../shell/stores/chatInfo.ts'
+import { userStore } from '../shell/stores/userStore.ts'
+import { type ChatEntry, entryOf } from './entries.ts'
+import { tidyInput } from './replyText.ts'
+import type { ChatState } from './useChatState.ts'
+import type { Replies } from './useReplies.ts'
+
+const BATCH_MS = 300
+/** Between texts that go out as one message. */
+const JOINT = '\n===\n'
+
+/** What a voice message or a gift adds to its turn. */
+export type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration' | 'asr' | 'giftBox'>>
+
+const newMessageId = () => `cv-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
+
+const postJson = (body: unknown) => ({
+  method: 'POST',
+  headers: { 'Content-Type': 'application/json' },
+  body: JSON.stringify(body),
+})
+
+export function useSending(chat: ChatState, replies: Replies) {
+  const { slug } = chat
+  let batch: { texts: string[]; library: string[]; uploaded: string[] } | undefined
+
+  function submitInput() {
+    const text = tidyInput(chat.draft.value)
+    const attachments = chat.attachments.value
+    if (!text && !attachments.length) return
+    if (!attachments.length && text.includes('日记')) void askDiary()
+    window.__petNotify?.('chat', chatInfo.value.name)
+
+    if (!batch) {
+      batch = { texts: [], library: [], uploaded: [] }
+      setTimeout(flushSendBatch, BATCH_MS) // Also sent when the screen is left meanwhile
+    }
+    for (const attachment of attachments) {
+      if (typeof attachment === 'string') batch.uploaded.push(attachment)
+      else (attachment.fromLib ? batch.library : batch.uploaded).push(attachment.url)
+    }
+    chat.attachments.value = []
+    batch.texts.push(text)
+    if (text) chat.draft.value = ''
+    chat.scrollToLatest(true)
+  }
+
+  /** Everything that was submitted within a moment goes out as one message. */
+  function flushSendBatch() {
+    if (!batch) return
+    const { texts, library, uploaded } = batch
+    batch = undefined
+    void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded)
+  }
+
+  async function askDiary() {
+    const { success, msg, unlocked } = await lifeClient.askDiary(slug).catch(() => ({}) as never)
+    if (!success || !msg || chat.isLeft()) return
+    chat.append(entryOf({ role: 'assistant', content: msg, ts: Date.now(), _isLocal: true }))
+    chat.scrollToLatest()
+    if (unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
+  }
+
+  function requestOf(text: string, search: boolean, library: string[], uploaded: string[], extra: SendExtra) {
+    const request: SkillSendRequest = {
+      message: text,
+      search,
+      userName: userStore.username,
+      client_msg_id: newMessageId(),
+    }
+    if (uploaded.length) request.images = uploaded
+    if (library.length) request.lib_images = library
+    if (extra.type === 'voice') {
+      const { type, audio, duration, asr } = extra
+      Object.assign(request, { type, audio, duration, asr })
+    }
+    if (chat.pendingStickerId.value) request.sticker_id = chat.pendingStickerId.value
+    chat.pendingStickerId.value = ''
+    return request
+  }
+
+  /** Sends one turn of the user. Answers the words of the reply, empty when there are none. */
+  async function sendSkillMessage(
+    text: string,
+    search = false,
+    library: string[] = [],
+    uploaded: string[] = [],
+    extra: SendExtra = {},
+  ): Promise<string> {
+    if (!slug || !(text || library.length || uploaded.length)) return ''
+    const images = [...library, ...uploaded]
+    const own = entryOf({
+      role: 'user',
+      content: text,
+      ts: chatStamp(new Date()),
+      ...extra,
+      ...(images.length ? { images } : {}),
+      ...(library.length ? { lib_images: true } : {}),
+      _isLocal: true,
+      _isSending: true,
+    })
+    chat.append(own)
+    chat.scrollToLatest()
+    chat.sendsInFlight.value++
+    try {
+      return await postTurn(requestOf(text, search, library, uploaded, extra), own)
+    } catch (failure) {
+      console.error('[chat] send', failure)
+      markFailed(own, failureText(failure, '网络错误'))
+      return ''
+    } finally {
+      own._isSending = false
+      chat.sendsInFlight.value--
+      chat.scrollToLatest()
+    }
+  }
+
+  function markFailed(own: ChatEntry, why: string) {
+    showToast(`发送失败: ${why}`, 'error')
+    own._failed = true
+    own._retryable = true
+  }
+
+  async function postTurn(request: SkillSendRequest, own: ChatEntry): Promise<string> {
+    reportChat()
+    const response = await authFetch(`/api/chat/${encodeURIComponent(slug)}/send`, postJson(request), {
+      timeout: 120_000,
+      retries: 2,
+      silent: true,
+      retry429: true,
+    })
+    const answer = skillSendReplyOf(await response.json())
+    if (isOutOfCredits(response.status, answer)) {
+      showToast(`积分不足，需要 ${answer.need} 积分，当前仅 ${answer.credits} 积分`, 'error')
+      return ''
+    }
+    if (answer.chatcard_just_expired) showChatcardAlert(answer.chatcard_just_expired)
+    if (answer.safety) {
+      interrupt(answer)
+      if (answer.safety.banned) return ''
+    } else if (!response.ok) {
+      markFailed(own, answer.error ?? '网络错误')
+      return ''
+    }
+    if (!answer.reply) return ''
+    chat.bigEvent.value = answer.big_event
+    await replies.takeReply(answer, own)
+    return answer.reply
+  }
+
+  const isOutOfCredits = (status: number, { error, need, credits }: SkillSendReply) =>
+    (status === 403 && error === '积分不足') ||
+    (status === 402 && need !== undefined && credits !== undefined)
+
+  function interrupt({ safety, reply }: SkillSendReply) {
+    if (chat.isCalling.value) {
+      chat.isCalling.value = false
+      if (reply) chat.joined.speakReply?.(reply)
+    }
+    if (safety && !chat.isLeft()) chat.showSafety(safety)
+  }
+
+  /** The latest failed entry when none is named. The entry stays; its text goes out as a new turn. */
+  function retryFailedSend(entry = chat.messages.value.findLast(({ _failed }) => _failed)) {
+    if (!entry) return
+    const { content, images = [], lib_images } = entry
+    entry._failed = false
+    entry._retryable = false
+    chat.scrollToLatest(true)
+    void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images)
+  }
+
+  return { submitInput, flushSendBatch, sendSkillMessage, retryFailedSend }
+}
+
+/** The maker's cloud counts chats. */
+function reportChat() {
+  if (!cloudServiceBase) return
+  const address = `${cloudServiceBase}/api/activities/chat-report`
+  authFetch(address, postJson({}), { retries: 0, silent: true }).catch(() => {}) // Nobody waits for it
+}

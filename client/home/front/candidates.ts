@@ -1,0 +1,48 @@
+import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
+import { loadFriends } from '../recent/friendList.ts'
+import type { FriendRecord } from '../recent/records.ts'
+import { friendPicture } from '../recent/roleEntry.ts'
+
+/** A character that can be starred. */
+export interface Candidate extends Omit<FavoriteEntry, 'addedAt'> {
+  added: boolean
+}
+
+type Plain = Omit<Candidate, 'added'>
+
+function friendCandidate(friend: FriendRecord): Plain {
+  const { slug, name, avatar } = friend
+  const avatarImage = friendPicture(friend)
+  const sign = avatar && !avatarImage ? avatar : Array.from(name)[0]
+  return { type: 'rerev', id: slug, name: name || slug, avatar, avatarImage, emoji: sign || '👤' }
+}
+
+const agentCandidates = () =>
+  agentStore.getAgents().map(
+    ({ id, name, avatar, avatarImage, emoji }): Plain => ({
+      type: 'agent',
+      id,
+      name: name || '未命名',
+      avatar: avatar || '',
+      avatarImage: avatarImage || '',
+      emoji: emoji || '🤖',
+    }),
+  )
+
+/** Everyone who can be starred; `last` when nobody can be asked. */
+export async function loadCandidates(last: Candidate[]): Promise<Candidate[]> {
+  try {
+    const friends = await loadFriends()
+    if (!friends) throw new Error('No list of characters')
+    if (!agentStore.loaded) await agentStore.loadAgents(true)
+    const offered = friends.filter(({ slug }) => !isHiddenAgent(slug)).map(friendCandidate)
+    return [...offered, ...agentCandidates()].map((one) => ({
+      ...one,
+      added: favoritesStore.has(one.type, one.id),
+    }))
+  } catch (failure) {
+    console.error('加载角色列表失败', failure)
+    return last
+  }
+}

@@ -1,0 +1,21 @@
+import { deviceStorage } from '../../kit/storage.ts'
+import { callNative, hasNative } from '../../shell/nativeBridge.ts'
+import { favoritesStore } from '../../shell/stores/favourites.ts'
+import { getLauncherState } from '../launcher/launcherStore.ts'
+import { weatherSign } from '../weather.ts'
+
+/** Gives the phone's own home screen what it shows beside this one. */
+export function handOffNativeHome(condition?: string) {
+  if (!hasNative('openNative')) return
+  const { blocks, hotseat, folders } = getLauncherState()
+  const theme = deviceStorage.json('theme_customTheme') as { bgImage?: unknown } | null | undefined
+  const payload = {
+    blocks,
+    hotseat,
+    folders,
+    favorites: favoritesStore.list(),
+    homeBg: typeof theme?.bgImage === 'string' ? theme.bgImage : '',
+    weather: weatherSign(condition),
+  }
+  callNative('openNative', 'home', JSON.stringify(payload))
+}

@@ -1,0 +1,21 @@
+import { ref, shallowRef } from 'vue'
+import type { Router } from 'vue-router'
+import { openPrivateChat } from '../../shell/openPrivateChat.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
+
+/** The starred characters as the home screen shows them. */
+export const stars = shallowRef<FavoriteEntry[]>([])
+export const isPickerOpen = ref(false)
+
+export function reloadStars() {
+  stars.value = favoritesStore.list()
+}
+
+/** As the recent list names the same character. */
+export const starKey = ({ type, id }: FavoriteEntry) => `${type === 'rerev' ? 'friend' : 'agent'}:${id}`
+
+export function openStar(router: Router, { type, id, name, avatar }: FavoriteEntry) {
+  if (type === 'rerev') void router.push(`/chat/${encodeURIComponent(id)}`)
+  else openPrivateChat(router, agentStore.getAgentById(id) ?? { id, name: name || id, avatar })
+}

@@ -1,0 +1,62 @@
+import { onScopeDispose, shallowRef } from 'vue'
+import { deviceStorage } from '../../kit/storage.ts'
+
+const styles = ['minimal', 'glass', 'gradient', 'inline', 'vintage']
+const olderStyles: Record<string, string> = {
+  digital: 'minimal',
+  big: 'gradient',
+  weather: 'glass',
+  transparent: 'inline',
+  analog: 'vintage',
+}
+
+/** The clock style that the widget gallery stored. Here it only says how often the clock is set. */
+function storedStyle() {
+  const stored = deviceStorage.text('rerev_clock_style') ?? ''
+  return styles.includes(stored) ? stored : (olderStyles[stored] ?? 'minimal')
+}
+
+const weekdays = '日一二三四五六'
+const two = (part: number) => String(part).padStart(2, '0')
+
+export function clockTexts(now: Date) {
+  const hour = now.getHours()
+  const part = hour < 5 ? '深夜' : hour < 11 ? '晨间' : hour < 17 ? '午后' : hour < 22 ? '暮色' : '今夜'
+  return {
+    greeting: `${part}在场`,
+    hours: two(hour),
+    minutes: two(now.getMinutes()),
+    date: `${now.getMonth() + 1}月${now.getDate()}日 · 星期${weekdays[now.getDay()]}`,
+  }
+}
+
+/** Greeting, time and date. The clock goes on while another screen is shown. */
+export function useClock() {
+  const clock = shallowRef(clockTexts(new Date()))
+  let style = storedStyle()
+  let timer: ReturnType<typeof setInterval>
+
+  const set = () => {
+    const next = clockTexts(new Date())
+    if (JSON.stringify(next) !== JSON.stringify(clock.value)) clock.value = next
+  }
+  const start = () => {
+    clearInterval(timer)
+    set()
+    timer = setInterval(set, style === 'glass' ? 30_000 : 1000)
+  }
+  start()
+  onScopeDispose(() => clearInterval(timer))
+
+  return {
+    clock,
+    /** Takes up a style chosen meanwhile. True when it is a new one. */
+    takeStyle(): boolean {
+      const stored = storedStyle()
+      if (stored === style) return false
+      style = stored
+      start()
+      return true
+    },
+  }
+}

@@ -1,0 +1,85 @@
+import { computed, type InjectionKey, inject, ref, shallowRef } from 'vue'
+import type { Drag, Scene } from './drag.ts'
+import type { Desk } from './folders.ts'
+import { measureGrid, pagesInUse, type Rows } from './grid.ts'
+import { loadLayout, saveFolders, saveLayout } from './layoutStorage.ts'
+import type { LauncherBlock } from './records.ts'
+
+/** The home pages as the user arranged them, and the one that is shown. Every change is stored at once. */
+export function useLauncher() {
+  const rows = shallowRef<Rows>({ first: 5, later: 6 })
+  const desk = shallowRef<Desk>(loadLayout(rows.value))
+  /** Side of a cell in pixels, 0 until it is measured. */
+  const cell = ref(0)
+  const page = ref(1)
+  const drag = shallowRef<Drag>()
+  const openFolder = ref('')
+
+  // A page that the held block leaves empty stays until it is dropped, to turn back to
+  const pages = computed(() => {
+    const used = pagesInUse(desk.value.blocks)
+    return drag.value ? [...new Set([...used, ...drag.value.pages])].sort((a, b) => a - b) : used
+  })
+  const pageIndex = computed(() =>
+    Math.max(
+      0,
+      pages.value.findLastIndex((one) => one <= page.value),
+    ),
+  )
+
+  function change(next: Desk) {
+    const { blocks, folders } = desk.value
+    if (next.folders !== folders) saveFolders(next.folders)
+    if (next.blocks !== blocks) saveLayout(next.blocks)
+    desk.value = next
+  }
+
+  const reload = () => {
+    desk.value = loadLayout(rows.value)
+  }
+
+  return {
+    rows,
+    cell,
+    desk,
+    drag,
+    openFolder,
+    pages,
+    pageIndex,
+    change,
+    reload,
+    /** For other screens. The layout is read anew first, since they may have written it themselves. */
+    changeBlocks(edit: (blocks: LauncherBlock[], rows: Rows) => LauncherBlock[]) {
+      reload()
+      change({ ...desk.value, blocks: edit(desk.value.blocks, rows.value) })
+    },
+    show(scene: Scene) {
+      change(scene.desk)
+      page.value = scene.page
+      drag.value = scene.drag
+    },
+    scene: (): Scene => ({ desk: desk.value, page: pages.value[pageIndex.value] ?? 1, drag: drag.value }),
+    turnTo(index: number) {
+      page.value = pages.value[index] ?? (index > 0 ? (pages.value.at(-1) ?? 1) : 1)
+    },
+    /** Takes the inner size of the first grid page and answers the size of a cell. */
+    takeSize(width: number, height: number) {
+      const measure = measureGrid(width, height)
+      if (!measure) return undefined
+      cell.value = measure.cell
+      const { first, later } = measure.rows
+      if (first !== rows.value.first || later !== rows.value.later) rows.value = measure.rows
+      return measure
+    },
+  }
+}
+
+export type Launcher = ReturnType<typeof useLauncher>
+
+export const launcherKey: InjectionKey<Launcher> = Symbol('launcher')
+
+export function injectLauncher(): Launcher {
+  const launcher = inject(launcherKey)
+  if (!launcher) throw new Error('No home screen around this component')
+  return launcher
+}

@@ -1,0 +1,71 @@
+import {
+  addDesktopWidget,
+  addGameIcon,
+  type GameEntry,
+  restoreDefaultIcons,
+  type WidgetWish,
+} from './additions.ts'
+import { setBlocks } from './launcherStore.ts'
+import { blocksOf } from './records.ts'
+import type { Launcher } from './useLauncher.ts'
+
+type Placed = { ok: true } | { ok: false; full?: true }
+
+declare global {
+  interface Window {
+    /** The phone application hands the blocks over that its own home screen arranged, as JSON text. */
+    __saveLauncherBlocks?: (text: string) => void
+    __addGameIcon?: (game?: GameEntry) => void
+    __removeGameIcon?: (gameId: unknown) => void
+    __addDesktopWidget?: (wish?: WidgetWish) => Placed
+    /** Answers how many icons came back. */
+    __restoreDefaultIcons?: () => number
+  }
+}
+
+/** What other screens and the phone change about the home pages. They stay when another screen is shown. */
+export function publishLauncherFunctions({ desk, changeBlocks }: Launcher) {
+  window.__saveLauncherBlocks = (text) => {
+    const blocks = readBlocks(text)
+    if (blocks) setBlocks(blocks)
+  }
+  window.__addGameIcon = (game) => changeBlocks((blocks, rows) => addGameIcon(blocks, game, rows))
+  window.__removeGameIcon = (gameId) => {
+    const id = `game:${gameId}`
+    changeBlocks((blocks) =>
+      blocks.some((block) => block.id === id) ? blocks.filter((block) => block.id !== id) : blocks,
+    )
+  }
+  window.__addDesktopWidget = (wish) => {
+    if (!wish) return { ok: false }
+    let isFull = false
+    changeBlocks((blocks, rows) => {
+      const added = addDesktopWidget(blocks, wish, rows, Date.now())
+      isFull = !added
+      return added ?? blocks
+    })
+    return isFull ? { ok: false, full: true } : { ok: true }
+  }
+  window.__restoreDefaultIcons = () => {
+    let before = 0
+    changeBlocks((blocks, rows) => {
+      before = blocks.length
+      const restored = restoreDefaultIcons(blocks, rows)
+      return restored.length > before ? restored : blocks
+    })
+    return desk.value.blocks.length - before
+  }
+}
+
+/** Undefined for anything but a list of blocks: nothing else may take the place of the user's layout. */
+function readBlocks(text: string) {
+  try {
+    const parsed: unknown = JSON.parse(text)
+    const blocks = blocksOf(parsed)
+    const isWhole =
+      Array.isArray(parsed) && parsed.every((entry) => entry?.type) && blocks.length === parsed.length
+    return isWhole ? blocks : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,98 @@
+import { deviceStorage } from '../../kit/storage.ts'
+
+export type Fields = Record<string, unknown>
+
+export const fieldsOf = (value: unknown): Fields | undefined =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** A skill character as the lists of the home screen need it. */
+export interface FriendRecord {
+  slug: string
+  name: string
+  avatar: string
+  last_msg: string
+  updated_at: unknown
+  unread: unknown
+  unread_count: unknown
+}
+
+/** The characters of a list answer or of a stored copy; empty for anything else. */
+export function friendsOf(answer: unknown): FriendRecord[] {
+  const { data, skills, items } = fieldsOf(answer) ?? {}
+  const list: unknown[] = [answer, data, skills, items].find(Array.isArray) ?? []
+  return list.flatMap((entry) => {
+    const { slug, name, avatar, last_msg, updated_at, unread, unread_count } = fieldsOf(entry) ?? {}
+    if (!textOf(slug)) return []
+    return {
+      slug: textOf(slug),
+      name: textOf(name),
+      avatar: textOf(avatar),
+      last_msg: textOf(last_msg),
+      updated_at,
+      unread,
+      unread_count,
+    }
+  })
+}
+
+/** A group chat as the lists of the home screen need it. Its chat keeps and writes the whole record. */
+export interface GroupRecord {
+  id: string
+  name: string
+  memberIds: string[]
+  messages: unknown[]
+  createdAt: unknown
+  unread: unknown
+  unread_count: unknown
+}
+
+const GROUPS_KEY = 'wx_zq_groups'
+const LAST_GROUP_KEY = 'wx_zq_last_group'
+
+const storedGroups = (): unknown[] => {
+  const stored = deviceStorage.json(GROUPS_KEY)
+  return Array.isArray(stored) ? stored : []
+}
+
+const idOf = (entry: unknown) => {
+  const id = fieldsOf(entry)?.id
+  return typeof id === 'string' || typeof id === 'number' ? String(id) : ''
+}
+
+export function readGroups(): GroupRecord[] {
+  return storedGroups().flatMap((entry) => {
+    const id = idOf(entry)
+    if (!id) return []
+    const { name, memberIds, messages, createdAt, unread, unread_count } = fieldsOf(entry) ?? {}
+    return {
+      id,
+      name: textOf(name),
+      memberIds: Array.isArray(memberIds) ? memberIds.map(String) : [],
+      messages: Array.isArray(messages) ? messages : [],
+      createdAt,
+      unread,
+      unread_count,
+    }
+  })
+}
+
+/** False when the device refused to store the rest. */
+export function removeGroup(id: string): boolean {
+  const isStored = deviceStorage.setJson(
+    GROUPS_KEY,
+    storedGroups().filter((entry) => idOf(entry) !== id),
+  )
+  if (isStored && deviceStorage.text(LAST_GROUP_KEY) === id) deviceStorage.remove(LAST_GROUP_KEY)
+  return isStored
+}
+
+const historyKey = (agentId: string) => `rerev_private_chat_${agentId}`
+
+export function lastPrivateMessage(agentId: string): Fields | undefined {
+  const stored = deviceStorage.json(historyKey(agentId))
+  return Array.isArray(stored) ? fieldsOf(stored.at(-1)) : undefined
+}
+
+export const removePrivateChat = (agentId: string) => deviceStorage.remove(historyKey(agentId))

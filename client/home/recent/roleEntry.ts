@@ -1,0 +1,114 @@
+import type { Agent } from '../../../contract/agent.ts'
+import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
+import type { FriendRecord, GroupRecord } from './records.ts'
+import { formatListTime, toMillis } from './times.ts'
+
+/** Somebody to talk with, as one line of a list: a skill character, an agent of the user's or a group chat. */
+export interface RoleEntry {
+  /** "friend:", "agent:" or "group:" and the id. */
+  key: string
+  kind: 'friend' | 'agent' | 'group'
+  /** The slug of a skill character, else the id. */
+  id: string
+  name: string
+  /** Empty when there is no picture; `avatarText` stands in then. */
+  avatarUrl: string
+  avatarText: string
+  lastMessage: string
+  timeText: string
+  unread: number
+  /** Epoch milliseconds, 0 when nothing happened yet. */
+  sortTime: number
+  raw: FriendRecord | Agent | GroupRecord
+}
+
+const NAMELESS = '未命名角色'
+const SILENT = '还没有聊过'
+
+/** The first sign of the name, whole. */
+const letterOf = (name: string) => Array.from(name.trim())[0] ?? '·'
+
+const isAddress = (avatar: string) => /^(https?:|data:|blob:|\/api\/)/i.test(avatar)
+
+export const uploadedPicture = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
+
+/** An avatar that is neither an address nor the mark of an upload is a sign that took the picture's place. */
+export const friendPicture = ({ slug, avatar }: FriendRecord) =>
+  avatar === '__img__' ? uploadedPicture(slug) : isAddress(avatar) ? avatar : ''
+
+function agentPicture({ avatarImage, avatar }: Agent) {
+  const own = avatar?.trim() ?? ''
+  return avatarImage?.trim() || (isAddress(own) ? own : '')
+}
+
+export const agentFace = (agent: Agent) => ({
+  avatarUrl: agentPicture(agent),
+  avatarText: agent.emoji || letterOf(agent.name),
+})
+
+function unreadOf(record: { unread?: unknown; unread_count?: unknown }): number {
+  return Math.max(0, Math.floor(Number(record.unread || record.unread_count)) || 0)
+}
+
+export function friendEntry(friend: FriendRecord): RoleEntry {
+  const sortTime = toMillis(friend.updated_at)
+  return {
+    key: `friend:${friend.slug}`,
+    kind: 'friend',
+    id: friend.slug,
+    name: friend.name || NAMELESS,
+    avatarUrl: friendPicture(friend),
+    avatarText: letterOf(friend.name),
+    lastMessage: cleanText(friend.last_msg) || SILENT,
+    timeText: formatListTime(sortTime),
+    unread: unreadOf(friend),
+    sortTime,
+    raw: friend,
+  }
+}
+
+/** The home screen takes the making of an agent for a first sign of life, the role list only a conversation. */
+export function agentEntry(agent: Agent & { lastChatAt?: unknown }, countsMaking = true): RoleEntry {
+  const { text, stamp } = privateChatPreview(agent)
+  const spokenAt = stamp || toMillis(agent.lastChatAt)
+  const sortTime = spokenAt || toMillis(agent.createdAt)
+  const isAlive = spokenAt || (countsMaking && sortTime)
+  return {
+    key: `agent:${agent.id}`,
+    kind: 'agent',
+    id: agent.id,
+    name: agent.name || NAMELESS,
+    ...agentFace(agent),
+    lastMessage: text || (isAlive ? '暂无消息预览' : SILENT),
+    timeText: text && formatListTime(sortTime),
+    unread: unreadOf(agent as object),
+    sortTime,
+    raw: agent,
+  }
+}
+
+/** `members` are all agents, also those that no list shows as lines of their own. */
+export function groupEntry(group: GroupRecord, members: Agent[]): RoleEntry {
+  const { text, stamp } = groupChatPreview(group)
+  const sortTime = stamp || toMillis(group.createdAt)
+  const first = members.find(({ id }) => id === group.memberIds[0])
+  return {
+    key: `group:${group.id}`,
+    kind: 'group',
+    id: group.id,
+    name: group.name || '群聊',
+    avatarUrl: first ? agentPicture(first) : '',
+    avatarText: letterOf(group.name || '群'),
+    lastMessage: text || '暂无消息',
+    timeText: text && formatListTime(sortTime),
+    unread: unreadOf(group),
+    sortTime,
+    raw: group,
+  }
+}
+
+const names = new Intl.Collator('zh-Hans-CN')
+
+/** Newest first; equal times by name. */
+export const byTime = (one: RoleEntry, other: RoleEntry) =>
+  other.sortTime - one.sortTime || names.compare(one.name, other.name)

@@ -1,0 +1,50 @@
+import { computed, ref, shallowRef } from 'vue'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { lastMessageTime, loadFriends } from './friendList.ts'
+import { listedAgents, loadAgents } from './listedAgents.ts'
+import { readGroups } from './records.ts'
+import { agentEntry, byTime, friendEntry, groupEntry, type RoleEntry } from './roleEntry.ts'
+import { formatListTime } from './times.ts'
+
+/** Everybody the user can talk with, the latest conversation first. */
+export function useRecentList() {
+  const recentList = shallowRef<RoleEntry[]>([])
+  /** False until the first list is there, so that nobody is told "no characters yet" too early. */
+  const isReady = ref(false)
+  let isLoading = false
+
+  async function loadRecentList() {
+    if (isLoading) return
+    isLoading = true
+    try {
+      const friends = await loadFriends()
+      if (!friends) throw new Error('No list of characters')
+      if (!agentStore.loaded) await loadAgents(true)
+      const agents = agentStore.getAgents()
+      const others = [
+        ...listedAgents(agents).map((agent) => agentEntry(agent)),
+        ...readGroups().map((group) => groupEntry(group, agents)),
+      ]
+      const show = (friendEntries: RoleEntry[]) => {
+        recentList.value = [...friendEntries, ...others].sort(byTime)
+        isReady.value = true
+      }
+      const entries = friends.map(friendEntry)
+      if (!isReady.value) show(entries) // The first list needn't wait for every conversation
+      show(await Promise.all(entries.map(refineSkillTime)))
+    } catch (failure) {
+      console.error('首页第一屏数据加载失败', failure)
+    } finally {
+      isLoading = false
+    }
+  }
+
+  return { recentList, heroEntry: computed(() => recentList.value[0]), isReady, loadRecentList }
+}
+
+/** The list of characters says when one last changed; the conversation says when somebody last spoke. */
+async function refineSkillTime(entry: RoleEntry): Promise<RoleEntry> {
+  const hasSpoken = 'last_msg' in entry.raw && entry.raw.last_msg !== ''
+  const at = hasSpoken ? await lastMessageTime(entry.id) : 0
+  return at ? { ...entry, sortTime: at, timeText: formatListTime(at) } : entry
+}

@@ -1,0 +1,19 @@
+import type { Router } from 'vue-router'
+import { chatOf } from './roleRoutes.ts'
+import type { RoleRow } from './roleRows.ts'
+
+/** The first meeting with an official character comes before the first chat. */
+async function waitsForIntro(slug: string): Promise<boolean> {
+  try {
+    const response = await fetch(`/api/chat/${encodeURIComponent(slug)}/intro`)
+    const answer = (await response.json()) as { done?: unknown } | null
+    return response.ok && answer?.done === false
+  } catch {
+    return false
+  }
+}
+
+export async function openRole(router: Router, row: RoleRow) {
+  const isIntro = row.isOfficial && (await waitsForIntro(row.id))
+  await router.push(isIntro ? `/intro/${encodeURIComponent(row.id)}` : chatOf(row))
+}

@@ -1,0 +1,96 @@
+import { computed, ref, shallowRef } from 'vue'
+import { deleteSkill } from '../../characters/deleteSkill.ts'
+import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { favoritesStore } from '../../shell/stores/favourites.ts'
+import { cachedFriends, lastMessageTime, loadFriends } from '../recent/friendList.ts'
+import { loadAgents } from '../recent/listedAgents.ts'
+import { readGroups, removeGroup, removePrivateChat } from '../recent/records.ts'
+import type { RoleEntry } from '../recent/roleEntry.ts'
+import { roleRows } from './roleRows.ts'
+
+const readStars = () => new Set(favoritesStore.list().map(({ type, id }) => `${type}:${id}`))
+
+/** The rows of the role list and what can be done with them. `load` and `remove` answer whether all went well. */
+export function useRoles() {
+  const friends = shallowRef(cachedFriends().filter(({ slug }) => !isHiddenAgent(slug)))
+  const times = shallowRef<ReadonlyMap<string, number>>(new Map())
+  const groups = shallowRef(readGroups())
+  const starred = shallowRef(readStars())
+  const isLoading = ref(friends.value.length === 0)
+
+  const rows = computed(() =>
+    roleRows({
+      friends: friends.value,
+      times: times.value,
+      agents: agentStore.agents,
+      groups: groups.value,
+      starred: starred.value,
+    }),
+  )
+
+  async function loadSkills(): Promise<boolean> {
+    try {
+      const received = await loadFriends()
+      if (!received) return false
+      friends.value = received
+      void loadTimes()
+      return true
+    } catch (failure) {
+      console.error('角色列表加载失败', failure)
+      friends.value = []
+      return false
+    }
+  }
+
+  /** Each is asked for once in a visit. */
+  async function loadTimes() {
+    const unknown = friends.value.filter(({ slug, last_msg }) => last_msg && !times.value.has(slug))
+    const found = await Promise.all(
+      unknown.map(async ({ slug }): Promise<[string, number]> => [slug, await lastMessageTime(slug)]),
+    )
+    times.value = new Map([...times.value, ...found.filter(([, at]) => at > 0)])
+  }
+
+  async function loadOwnAgents(): Promise<boolean> {
+    await loadAgents(true)
+    return agentStore.loaded
+  }
+
+  async function load(): Promise<boolean> {
+    const done = await Promise.all([loadSkills(), loadOwnAgents()])
+    groups.value = readGroups()
+    isLoading.value = false
+    return done.every(Boolean)
+  }
+
+  async function removeFromService({ kind, id }: RoleEntry): Promise<boolean> {
+    if (kind === 'friend') {
+      const { done } = await deleteSkill(id)
+      if (done) await loadSkills()
+      return done
+    }
+    if (kind === 'agent') {
+      const { status } = await agentStore.deleteAgent(id)
+      if (status !== 'ok') return false
+      removePrivateChat(id)
+      return true
+    }
+    return removeGroup(id)
+  }
+
+  async function remove(entry: RoleEntry): Promise<boolean> {
+    try {
+      if (!(await removeFromService(entry))) return false
+      if (entry.kind === 'agent' && favoritesStore.has('agent', entry.id))
+        favoritesStore.remove('agent', entry.id)
+      groups.value = readGroups()
+      starred.value = readStars()
+      return true
+    } catch (failure) {
+      console.error('删除角色失败', failure)
+      return false
+    }
+  }
+
+  return { rows, isLoading, load, remove }
+}

@@ -1,0 +1,113 @@
+import type {
+  BigEvent,
+  LifeAchievement,
+  LifeDiaryEntry,
+  LifeDream,
+  LifeGoal,
+  LifeLetter,
+  LifeMemory,
+  LifeProfile,
+  LifeRecord,
+  LifeTimelineEvent,
+  Relationship,
+} from '../../contract/life.ts'
+import { authFetch, requestJson } from '../shell/authFetch.ts'
+
+/** The service writes the first days of a life before it answers. */
+const ENABLE_MS = 120_000
+
+export type LifeState = { kind: 'life'; life: LifeRecord } | { kind: 'generating' } | { kind: 'none' }
+
+interface Outcome {
+  success?: boolean
+  error?: string
+}
+
+/** A slug or an agent's id is one path segment, whatever signs it holds. */
+const pathOf = (character: string, rest = '') => `/api/agent/life/${encodeURIComponent(character)}${rest}`
+
+const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Outcome>(pathOf(character, rest))
+
+const post = <T>(character: string, rest: string, body?: unknown, options = {}) =>
+  requestJson<Partial<T> & Outcome>(
+    pathOf(character, rest),
+    {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    },
+    options,
+  )
+
+/** For what the service should know but nobody waits for. */
+const tell = (character: string, rest: string, body?: unknown) =>
+  void post(character, rest, body).catch(() => {})
+
+export const lifeClient = {
+  /** Rejects when the service can't be reached or its answer can't be read; every refusal means that there is no life. */
+  async life(character: string): Promise<LifeState> {
+    const response = await authFetch(pathOf(character), {}, { silent: true })
+    if (!response.ok) return { kind: 'none' }
+    const reply = (await response.json()) as Outcome & { life?: LifeRecord; generating?: boolean }
+    if (reply.generating) return { kind: 'generating' }
+    return reply.success && reply.life ? { kind: 'life', life: reply.life } : { kind: 'none' }
+  },
+  enable: (character: string, meta: LifeProfile | null) =>
+    post<{ status: string; life: LifeRecord; credits: number }>(
+      character,
+      '/enable',
+      { meta },
+      { timeout: ENABLE_MS, retries: 0 },
+    ),
+  togglePause: (character: string) =>
+    post<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause'),
+  disable: (character: string) => post<object>(character, '/disable'),
+
+  achievements: (character: string) =>
+    get<{ achievements: LifeAchievement[]; new_unlocks: unknown[] }>(character, '/achievements'),
+  acknowledgeAchievements: (character: string) => tell(character, '/achievements/clear-new'),
+  dreams: (character: string) => get<{ dreams: LifeDream[] }>(character, '/dreams'),
+  memories: (character: string) => get<{ memories: LifeMemory[] }>(character, '/memories'),
+  timeline: (character: string) => get<{ timeline: LifeTimelineEvent[] }>(character, '/timeline'),
+  diary: (character: string) => get<{ diary: LifeDiaryEntry[]; unlocked: boolean }>(character, '/diary'),
+  goal: (character: string) =>
+    get<{
+      goal: LifeGoal
+      storyline: { day: number; event: string }[]
+      goal_achieved: { description: string } | null
+    }>(character, '/goal'),
+  letters: (character: string) => get<{ letters: LifeLetter[]; unread: number }>(character, '/letters'),
+  letterRead: (character: string) => tell(character, '/letters/read'),
+
+  async pendingBigEvent(character: string): Promise<BigEvent | null> {
+    try {
+      const response = await authFetch(pathOf(character, '/big-events'), {}, { silent: true })
+      return response.ok ? (((await response.json()) as { pending?: BigEvent }).pending ?? null) : null
+    } catch {
+      return null // A decision that can't be asked for now is asked for later
+    }
+  },
+  /** Opened in a new window, where the answer arrives as a download. */
+  exportAddress: (character: string) => pathOf(character, '/export'),
+
+  /** The user asked in a chat to read the diary. */
+  askDiary: (character: string) =>
+    post<{ msg: string; unlocked: boolean }>(character, '/diary/ask', {}, { retries: 0 }),
+  chatPing: (character: string) => tell(character, '/chat-ping', {}),
+  /** `bizKey` counts a receipt once, however often the card is looked at. */
+  starReceive: (character: string, amount: number, bizKey: string) =>
+    tell(character, '/star-receive', { amount_coin: amount, biz_key: bizKey }),
+  lightTick: () =>
+    void authFetch('/api/agent/life/light-tick', { method: 'POST' }, { silent: true, retries: 0 }).catch(
+      () => {},
+    ),
+
+  async relationship(character: string): Promise<Relationship | undefined> {
+    const response = await authFetch(
+      `/api/agent/${encodeURIComponent(character)}/relationship`,
+      {},
+      { silent: true },
+    )
+    return response.ok ? ((await response.json()) as Relationship) : undefined
+  },
+}

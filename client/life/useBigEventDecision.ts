@@ -1,0 +1,58 @@
+import { readonly, ref } from 'vue'
+import { authFetch } from '../shell/authFetch.ts'
+import { showToast } from '../shell/notices/notices.ts'
+
+interface Reply {
+  success?: boolean
+  error?: string
+  event?: { outcome?: string }
+}
+
+const texts = {
+  choose: { done: '已做出选择', refused: '选择失败，请稍后再试', failed: '选择失败，请重试' },
+  cancel: { done: '好，那不折腾了', refused: '取消失败', failed: '取消失败，请重试' },
+}
+
+/**
+ * The user's part in a big event, the same on the life page and in the chats: one decision at a time, its outcome told,
+ * and `decided` called when the event no longer waits.
+ */
+export function useBigEventDecision(character: () => string, decided: () => void) {
+  const isDeciding = ref(false)
+
+  async function send(step: keyof typeof texts, body?: object) {
+    const id = character()
+    if (isDeciding.value || !id) return
+    isDeciding.value = true
+    try {
+      const response = await authFetch(
+        `/api/agent/life/${encodeURIComponent(id)}/big-events/${step}`,
+        {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body: body && JSON.stringify(body),
+        },
+        { silent: true },
+      )
+      const reply = (await response.json().catch(() => ({}))) as Reply
+      if (!response.ok || reply.success !== true) {
+        showToast(reply.error || texts[step].refused, 'error')
+        return
+      }
+      showToast((step === 'choose' && reply.event?.outcome) || texts[step].done, 'success')
+      if (id === character()) decided()
+    } catch {
+      showToast(texts[step].failed, 'error')
+    } finally {
+      isDeciding.value = false
+    }
+  }
+
+  return {
+    isDeciding: readonly(isDeciding),
+    choose: async (label: string) => {
+      if (label) await send('choose', { choice: label })
+    },
+    cancel: () => send('cancel'),
+  }
+}

@@ -1,0 +1,44 @@
+import { deviceStorage } from '../../kit/storage.ts'
+import { agentStore } from '../stores/agentStore.ts'
+import { chatInfo } from '../stores/chatInfo.ts'
+import { userStore } from '../stores/userStore.ts'
+
+const accountKeys = [
+  'zq_token',
+  'zq_refresh',
+  'zq_server_token',
+  'mi-rel-token',
+  'zq_username',
+  'mi-rel-username',
+  'zq_server_username',
+  'zq_avatarUrl',
+  'mi-rel-user-profile',
+  'zq_user_profile',
+  'mi_username',
+  'zq_current_uid',
+  'wx_my_agents',
+  'rerev_my_voices',
+  'rerev_active_voice',
+  'zq_credits_cache',
+  'zq_credits_balance',
+  'zq_chatBgImage',
+  'life_last_agent',
+]
+const accountKeyBeginnings = ['life_generating_', 'zq_credits_cache_']
+
+/** Removes what this device keeps of the account. Chat histories and everything else that isn't named here stay. */
+export function clearAccountLocalData() {
+  const begun = deviceStorage
+    .keys()
+    .filter((key) => accountKeyBeginnings.some((beginning) => key.startsWith(beginning)))
+  for (const key of [...accountKeys, ...begun]) deviceStorage.remove(key)
+}
+
+/** Another account takes over in a page that still knows the former one. */
+export function forgetAccount() {
+  clearAccountLocalData()
+  agentStore.reset()
+  Object.assign(userStore, { username: '', phone: '', avatarUrl: '', credits: 0 })
+  chatInfo.value = { name: '', slug: '', tools: {} }
+  location.hash = '#/' // The open address may name a character of the former user
+}

@@ -1,0 +1,18 @@
+import { cachePut } from '../stores/answerCache.ts'
+import { userStore } from '../stores/userStore.ts'
+import { clearAccountLocalData } from './accountWipe.ts'
+
+/** Ends the login on this device and starts anew at the login page. Chats and characters stay. */
+export async function logOut() {
+  await fetch('/api/server/logout', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{}',
+  }).catch(() => {}) // The device forgets the login all the same
+  clearAccountLocalData()
+  cachePut('token', '')
+  cachePut('username', '')
+  Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '' })
+  location.hash = '#/' // Whoever logs in next begins at home
+  location.reload()
+}

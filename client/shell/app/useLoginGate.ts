@@ -1,0 +1,91 @@
+import { onMounted, onScopeDispose, ref } from 'vue'
+import { tabStorage } from '../../kit/storage.ts'
+import { petNotify } from '../../life/pet/petState.ts'
+import { requestJson } from '../authFetch.ts'
+import type { LoggedIn } from '../login/finishLogin.ts'
+import { clearAuthKeys } from '../loginTokens.ts'
+import { showToast } from '../notices/notices.ts'
+import {
+  isPhoneNumber,
+  loadStartupData,
+  refreshCredits,
+  reloadCredits,
+  setLoginState,
+  userStore,
+} from '../stores/userStore.ts'
+import { type Session, sessionEntered, sessionReady } from './sessionSteps.ts'
+import { findStoredLogin } from './storedLogin.ts'
+
+const REASON_KEY = 'rerev_login_reason'
+const GREETING_MS = 1200
+
+/** Decides between loading screen, login page and application. */
+export function useLoginGate() {
+  const isLoading = ref(true)
+  /** Why the login page is shown; outlives a reload of the page. */
+  const reason = ref(tabStorage.text(REASON_KEY) ?? '')
+
+  function askForLogin(why: string) {
+    clearAuthKeys()
+    reason.value = why
+    tabStorage.setText(REASON_KEY, why)
+    isLoading.value = false
+  }
+
+  async function start(session: Session) {
+    sessionEntered(session)
+    await loadStartupData()
+    if (!userStore.username) await takeProfileName()
+    await refreshCredits()
+    isLoading.value = false
+    if (userStore.loggedIn && userStore.token === session.token) sessionReady(session)
+  }
+
+  function restoreLogin() {
+    const found = findStoredLogin()
+    if (found === 'expired') return askForLogin('expired')
+    if (!found) {
+      isLoading.value = false
+      return
+    }
+    const { token, name, avatarUrl } = found
+    const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
+    Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
+    void start({ token, phone, username, isRestored: true })
+    setTimeout(() => petNotify('login'), GREETING_MS)
+  }
+
+  /** The login page is done. */
+  function takeLogin({ username, phone, token }: LoggedIn) {
+    reason.value = ''
+    tabStorage.remove(REASON_KEY)
+    userStore.token = token
+    setLoginState(true, phone)
+    if (!isPhoneNumber(username)) userStore.username = username
+    void start({ token, phone, username, isRestored: false })
+    void reloadCredits()
+    petNotify('login')
+  }
+
+  function endLogin(event: Event) {
+    const { reason: why } = ((event as CustomEvent).detail ?? {}) as { reason?: string }
+    Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '', credits: 0 })
+    askForLogin(why || 'expired')
+    showToast('登录已过期，请重新登录', 'error')
+  }
+  window.addEventListener('rerev:auth-expired', endLogin)
+  onScopeDispose(() => window.removeEventListener('rerev:auth-expired', endLogin))
+
+  onMounted(restoreLogin)
+  return { isLoading, reason, takeLogin }
+}
+
+/** The name set on this device, for accounts that have none. */
+async function takeProfileName() {
+  try {
+    const { name } = ((await requestJson('/api/user/profile')) ?? {}) as { name?: unknown }
+    if (typeof name === 'string' && name.trim() && !isPhoneNumber(name)) userStore.username = name.trim()
+  } catch {
+    // Screens show the phone number then
+  }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { publishEntryPoints } from './entryPoints.ts'
+import { router } from './router.ts'
+import { musicSession } from './stores/musicSession.ts'
+
+function open(data: Record<string, string>) {
+  publishEntryPoints(router)
+  const element = document.createElement('button')
+  Object.assign(element.dataset, data)
+  window.__openMusicPlayer?.(element)
+  return musicSession.getState()
+}
+
+test('a song in message markup is played', async () => {
+  const session = open({ url: 'https://m.cn/a.mp3?x=1&amp;y=2', artist: 'A &lt;B&gt; <img src=x>' })
+  expect(session).toMatchObject({
+    songTitle: '未知歌曲',
+    songArtist: 'A <B> <img src=x>',
+    songUrl: 'https://m.cn/a.mp3?x=1&y=2',
+    sourceName: 'AI',
+    active: true,
+  })
+  await expect.poll(() => router.currentRoute.value.path).toBe('/music-player')
+})
+
+test("an address that isn't a sound or a picture isn't taken over", () => {
+  const session = open({ url: 'java&#115;cript:alert(1)', cover: 'data:text/html,x', title: 'T' })
+  expect(session).toMatchObject({ songTitle: 'T', songUrl: '', songCover: '' })
+})

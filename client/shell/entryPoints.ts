@@ -1,0 +1,37 @@
+import type { Router } from 'vue-router'
+import { safeAddress } from '../kit/addresses.ts'
+import { musicSession } from './stores/musicSession.ts'
+
+declare global {
+  interface Window {
+    __rerevRouter?: Router
+    __openMusicPlayer?: (element: HTMLElement) => void
+  }
+}
+
+/** The text that character references stand for. Read in a document of its own, where nothing loads or runs. */
+function decoded(text = '') {
+  const page = new DOMParser().parseFromString(text.replaceAll('<', '&lt;'), 'text/html')
+  return page.body.textContent ?? ''
+}
+
+/** Plays the song that a piece of message markup carries in its data attributes. */
+function openMusicPlayer({ dataset }: HTMLElement) {
+  musicSession.startSession({
+    sessionId: `ms${Date.now()}`,
+    songTitle: decoded(dataset.title) || '未知歌曲',
+    songArtist: decoded(dataset.artist),
+    songUrl: safeAddress(decoded(dataset.url), 'sound') ?? '',
+    songCover: safeAddress(decoded(dataset.cover), 'picture') ?? '',
+    sourceType: 'rerev',
+    sourceName: 'AI',
+    sourceEmoji: '🎵',
+  })
+  void window.__rerevRouter?.push('/music-player')
+}
+
+/** What markup and the phone application reach by name. */
+export function publishEntryPoints(router: Router) {
+  window.__rerevRouter = router
+  window.__openMusicPlayer = openMusicPlayer
+}

@@ -1,0 +1,122 @@
+import { deviceStorage } from '../kit/storage.ts'
+
+export interface ErrorLogRecord {
+  /** ISO 8601, UTC. */
+  ts: string
+  source: string
+  msg: string
+  stack: string
+  extra: string
+}
+
+declare global {
+  interface Window {
+    /** Text of the last script error that nobody caught. */
+    __lastJSError?: string
+  }
+}
+
+const KEY = 'rerev_error_log'
+const KEPT = 50
+
+/** Text of anything; even an object that can't be turned into text must not raise another error. */
+function textOf(value: unknown): string {
+  try {
+    // oxlint-disable-next-line typescript/no-base-to-string -- Any trace of an odd error is better than none
+    return value === undefined || value === null ? '' : String(value)
+  } catch {
+    return ''
+  }
+}
+
+export function getErrors(): ErrorLogRecord[] {
+  const stored = deviceStorage.json(KEY)
+  return Array.isArray(stored) ? stored : []
+}
+
+export function clearErrors() {
+  deviceStorage.remove(KEY)
+}
+
+export function recordError(source: string, error?: unknown, extra?: unknown) {
+  try {
+    const { message, stack } = (error ?? {}) as { message?: unknown; stack?: unknown }
+    const record: ErrorLogRecord = {
+      ts: new Date().toISOString(),
+      source: textOf(source).slice(0, 80),
+      msg: (textOf(message) || textOf(error)).slice(0, 300),
+      stack: textOf(stack).slice(0, 600),
+      extra: textOf(extra).slice(0, 200),
+    }
+    deviceStorage.setJson(KEY, [...getErrors(), record].slice(-KEPT))
+  } catch {
+    // Capturing an error never raises another
+  }
+}
+
+/** Catches script errors, elements that fail to load and rejections that nobody handled. */
+export function installGlobalHandlers() {
+  window.addEventListener(
+    'error',
+    (event) => {
+      const { target } = event
+      // Only in the capture phase does the window hear of elements
+      if (target instanceof Element) {
+        const { src, href } = target as Partial<Record<'src' | 'href', unknown>>
+        recordError('resource', undefined, src || href || target.tagName)
+      } else {
+        const place = event.filename ? `${event.filename}:${event.lineno}` : ''
+        recordError('window.onerror', event.error ?? event.message, place)
+      }
+    },
+    true,
+  )
+  window.addEventListener('unhandledrejection', (event) => recordError('unhandledrejection', event.reason))
+}
+
+/** The page's own handler: it also tells the debugging console. */
+export function installErrorHandler() {
+  window.onerror = (message, source, line, _column, error) => {
+    console.error('GLOBAL ERROR:', message, error)
+    recordError('main.window.onerror', error ?? message, source ? `${source}:${line}` : '')
+  }
+}
+
+/** Keeps the last error where the phone application can look it up. */
+export function watchLastError() {
+  window.addEventListener('error', (event) => {
+    window.__lastJSError = textOf(event.message || event.error || event)
+    console.error('GLOBAL ERR EVENT:', window.__lastJSError)
+  })
+}
+
+async function reportFrom(path: string): Promise<unknown> {
+  const response = await fetch(path)
+  return response.ok ? response.json() : null
+}
+
+/** Everything that helps to find a fault, as text for the clipboard. */
+export async function exportDiagnostics(): Promise<{ ok: true; copied: boolean; text: string }> {
+  const [backendErrors, metrics] = await Promise.all([
+    reportFrom('/api/diagnostics/errors').catch((failure) => ({ error: textOf(failure) })),
+    reportFrom('/api/diagnostics/llm-metrics?last=20').catch(() => null),
+  ])
+  const text = JSON.stringify(
+    {
+      exported_at: new Date().toISOString(),
+      app: window.__APP_VERSION__ ?? '',
+      ua: navigator.userAgent,
+      frontend_errors: getErrors(),
+      backend_errors: backendErrors,
+      llm_cache: (metrics as { text?: string } | null)?.text || '（暂无模型调用记录）',
+    },
+    null,
+    2,
+  )
+  try {
+    await navigator.clipboard.writeText(text)
+    return { ok: true, copied: true, text }
+  } catch {
+    return { ok: true, copied: false, text }
+  }
+}

@@ -1,0 +1,77 @@
+import { closeTopLayer } from '../../kit/ui/layers.ts'
+import { createBackTarget, router } from '../router.ts'
+import { type BackHook, backStep, ownWayBack } from './backStep.ts'
+
+interface BackRecord {
+  tag: string
+  t: number
+}
+
+declare global {
+  interface Window extends Partial<Record<BackHook, () => unknown>> {
+    /** The phone's back key. False when the phone may act itself, which is to leave the application. */
+    __rerevGoBack: typeof goBack
+    /** What the last back steps came upon, for reports of trouble. */
+    __backLog?: BackRecord[]
+    __storyView?: string
+    __storyAtList?: boolean
+  }
+}
+
+/** A step back that has moved nothing by then has no page to lead to. */
+const STUCK_MS = 350
+
+function note(tag: string, more: object = {}) {
+  window.__backLog ??= []
+  window.__backLog.push({ tag, ...more, t: Date.now() })
+}
+
+function ask(hook: BackHook): unknown {
+  try {
+    return window[hook]?.()
+  } catch (failure) {
+    if (hook === '__storyCloseOne') {
+      note('app-goBack-err', { msg: failure instanceof Error ? failure.message : String(failure) })
+    }
+    return undefined
+  }
+}
+
+function replace(target: string): boolean {
+  try {
+    router.replace(target).catch(() => {}) // The page can't be loaded; the user stays where he is
+    return true
+  } catch {
+    return false
+  }
+}
+
+function canStepBack(): boolean {
+  const { back, position } = (history.state ?? {}) as { back?: unknown; position?: unknown }
+  const isFirst = typeof position === 'number' && position <= 0
+  return Boolean(back) && !isFirst && back !== router.currentRoute.value.fullPath
+}
+
+/** Closes the topmost layer or leads one page back. False when there is nothing left to go back from. */
+export function goBack(): boolean {
+  if (closeTopLayer()) return true
+
+  const { path, query, fullPath } = router.currentRoute.value
+  const target = ownWayBack(path, createBackTarget)
+  if (target && replace(target)) return true
+
+  const step = backStep(
+    { path, query },
+    { ask, note, story: { view: window.__storyView, atList: window.__storyAtList } },
+  )
+  if (step.kind !== 'back') return step.kind === 'stay'
+  if (!canStepBack()) return replace(step.fallback)
+
+  router.back()
+  setTimeout(() => {
+    if (router.currentRoute.value.fullPath === fullPath) replace(step.fallback)
+  }, STUCK_MS)
+  return true
+}
+
+window.__rerevGoBack = goBack

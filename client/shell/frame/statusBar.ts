@@ -1,0 +1,85 @@
+import { onMounted, onScopeDispose, watch } from 'vue'
+import { petNotify } from '../../life/pet/petState.ts'
+import { callNative } from '../nativeBridge.ts'
+import { router } from '../router.ts'
+import { syncDayNight } from '../theme/theme.ts'
+import { isNightLook, watchLook } from '../theme/useNightLook.ts'
+import { hasTopBar, isChatPage, isDarkPage, pageColours } from './pages.ts'
+
+declare global {
+  interface Window {
+    __syncTopbarStatusBar: typeof syncStatusBar
+  }
+}
+
+const root = document.documentElement
+
+function paint(colour: string) {
+  window.__statusBarColorOverride = colour
+  callNative('setStatusBarColor', colour)
+}
+
+/** Gives the phone's status bar the colour of the open page. A chat shows its own background there. */
+export function syncStatusBar() {
+  const { path } = router.currentRoute.value
+  if (isChatPage(path)) return
+  const colours = pageColours(path)
+  const lifeColour =
+    path === '/life' ? getComputedStyle(root).getPropertyValue('--life-topbar-status').trim() : ''
+  paint(lifeColour || (isNightLook() ? colours.night : colours.day))
+}
+
+window.__syncTopbarStatusBar = syncStatusBar
+
+/** Pages with a dark face of their own at night, whatever colours the theme gives the bars. */
+const darkAtNight = ['/voice-square', '/plaza']
+
+/** The styles lay the page in the colours of its bar. */
+function markPage(path: string, hasBar: boolean) {
+  root.dataset.page = isChatPage(path) ? 'chat' : isDarkPage(path) ? 'dark' : 'plain'
+  for (const [half, colour] of Object.entries(pageColours(path))) {
+    if (hasBar && !isChatPage(path)) root.style.setProperty(`--page-${half}`, colour)
+    else root.style.removeProperty(`--page-${half}`)
+  }
+}
+
+function enterPage() {
+  const { path, query } = router.currentRoute.value
+  markPage(path, hasTopBar({ path, query }))
+  window.__forceDarkStatusBar = isNightLook() && darkAtNight.includes(path)
+  if (!hasTopBar({ path, query }) || isChatPage(path)) window.__statusBarColorOverride = null
+  if (window.__forceDarkStatusBar) callNative('setStatusBarColor', '#0B0D0B')
+  else syncDayNight()
+  setTimeout(syncStatusBar, 80)
+}
+
+const isAnyChat = (path: string) => isChatPage(path) || path === '/private-chat'
+
+function clearChatBackground() {
+  root.style.removeProperty('--active-page-bg')
+  root.style.removeProperty('--chat-bg-image')
+}
+
+/** Keeps the status bar in step with page and look while the frame stands. */
+export function useStatusBar() {
+  watch(() => router.currentRoute.value.path, enterPage, { immediate: true })
+
+  const forget = router.afterEach((to, from) => {
+    setTimeout(syncStatusBar, 120)
+    if (isAnyChat(from.path)) {
+      clearChatBackground()
+      setTimeout(() => {
+        // A chat that follows another has its own background by now
+        if (!isAnyChat(router.currentRoute.value.path)) clearChatBackground()
+      }, 150)
+    }
+    petNotify('route', to.path.slice(1) || '首页')
+  })
+  onScopeDispose(() => {
+    forget()
+    markPage('/', false)
+  })
+
+  watchLook(syncStatusBar)
+  onMounted(() => setTimeout(syncStatusBar, 400))
+}

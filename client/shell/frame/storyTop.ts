@@ -1,0 +1,22 @@
+import { ref } from 'vue'
+
+/** What the open story puts into the bar: its title, and whether it has a menu. */
+export interface StoryTop {
+  label: string
+  menu: boolean
+}
+
+declare global {
+  interface Window {
+    /** A false value clears the record. */
+    __setStoryTop: (record: StoryTop | null | false | undefined) => void
+    /** Opens the story's chapter menu, while a story is shown. */
+    __storyOpenMenu?: () => void
+  }
+}
+
+export const storyTop = ref<StoryTop>()
+
+window.__setStoryTop = (record) => {
+  storyTop.value = record || undefined
+}

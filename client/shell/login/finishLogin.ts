@@ -1,0 +1,54 @@
+import { deviceStorage } from '../../kit/storage.ts'
+import { forgetAccount } from '../app/accountWipe.ts'
+import { clearLoginPending } from '../app/storedLogin.ts'
+import { saveAuthToken } from '../loginTokens.ts'
+import { askAccount } from './accountCalls.ts'
+import { isOtherAccount } from './otherAccount.ts'
+
+/** What the login page hands to the root. */
+export interface LoggedIn {
+  /** The name to show. */
+  username: string
+  /** What the user logged in with: a phone number or an e-mail address. */
+  phone: string
+  token: string
+}
+
+export interface NewLogin {
+  token: string
+  phone: string
+  /** Typed by the user just now. */
+  nickname?: string
+  /** What the service called the account. */
+  username?: string
+  /** Found out earlier, when the records of the former login were still there. */
+  isOther?: boolean
+}
+
+/** Every way in ends here. */
+export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
+  const { token, phone, nickname = '', username = '' } = login
+  if (login.isOther ?? isOtherAccount(token, [phone, nickname, username])) forgetAccount()
+
+  const known = nickname || cachedNickname(phone)
+  clearLoginPending()
+  deviceStorage.remove('zq_refresh') // The service keeps the refresh token; earlier versions had it here
+  saveAuthToken(token, phone)
+  const name = known || (await profileName()) || username || phone
+  if (token) deviceStorage.setStamped('zq_username', name)
+  return { username: name, phone, token }
+}
+
+function cachedNickname(phone: string): string {
+  const cached = (deviceStorage.json('mi-rel-user-profile') ?? {}) as { phone?: unknown; nickname?: unknown }
+  return cached.phone === phone && typeof cached.nickname === 'string' ? cached.nickname : ''
+}
+
+async function profileName(): Promise<string> {
+  try {
+    const { success, profile } = await askAccount('profile')
+    return (success && (profile?.name || profile?.username)) || ''
+  } catch {
+    return '' // The login stands; the name follows with the start-up data
+  }
+}

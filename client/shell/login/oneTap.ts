@@ -1,0 +1,117 @@
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { deviceStorage } from '../../kit/storage.ts'
+import { markLoginPending } from '../app/storedLogin.ts'
+import { hasNative } from '../nativeBridge.ts'
+import { type AccountReply, askAccount } from './accountCalls.ts'
+import { carrierAnswer } from './carrierAnswer.ts'
+import type { NewLogin } from './finishLogin.ts'
+import type { LoginPage } from './loginPage.ts'
+import { isOtherAccount } from './otherAccount.ts'
+
+declare global {
+  interface Window {
+    /** The phone application brings the carrier's answer here. */
+    __phoneAuthResult?: (result: unknown) => void
+  }
+}
+
+const SLOW_MS = 30_000
+
+/** Login with the phone's own number. An account without a password gets one before it opens. */
+export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
+  const isAvailable = hasNative('requestPhoneAuth')
+  const isAsking = ref(false)
+  const isCellularMissing = ref(false)
+  /** Waits for its password. */
+  const pending = shallowRef<NewLogin>()
+
+  let isGone = false
+  onScopeDispose(() => {
+    isGone = true
+    window.__phoneAuthResult = undefined
+  })
+
+  const start = () =>
+    enter(async () => {
+      if (!isAvailable) {
+        message.value = '当前环境不支持一键登录，请用验证码登录'
+        return
+      }
+      const answer = await askCarrier()
+      if (answer.kind === 'noCellular') isCellularMissing.value = true
+      if (answer.kind === 'failed') message.value = answer.text
+      if (answer.kind !== 'token') return
+
+      const reply = await askAccount('phone-auth-login', { token: answer.token })
+      if (isGone) return // The user came in by another way meanwhile
+      message.value = reply.success ? '' : reply.error || '一键登录失败'
+      if (!reply.success) return
+      const login = loginOf(reply)
+      if (reply.needsPassword) keepPending(login)
+      else await finish(login, reply.isNew ? '新用户，已自动创建账号' : '登录成功')
+    }, isAsking)
+
+  /** The first answer counts. A carrier may take minutes, and the other ways in stay open all the while. */
+  async function askCarrier() {
+    const slow = setTimeout(() => {
+      message.value = '运营商确认较慢，请稍候…'
+    }, SLOW_MS)
+    try {
+      return carrierAnswer(
+        await new Promise((resolve) => {
+          window.__phoneAuthResult = (result) => {
+            window.__phoneAuthResult = undefined
+            resolve(result)
+          }
+          try {
+            window.AndroidBridge?.requestPhoneAuth?.()
+          } catch {
+            resolve({ code: '-9', msg: '调用一键登录失败' })
+          }
+        }),
+      )
+    } finally {
+      clearTimeout(slow)
+    }
+  }
+
+  function keepPending(login: NewLogin) {
+    pending.value = { ...login, isOther: isOtherAccount(login.token, [login.phone, login.username ?? '']) }
+    markLoginPending()
+    deviceStorage.remove('zq_refresh')
+    deviceStorage.setStamped('zq_server_username', login.phone)
+    if (login.token) deviceStorage.setStamped('zq_server_token', login.token)
+    deviceStorage.setStamped('zq_token', login.token)
+    if (login.username) deviceStorage.setStamped('zq_username', login.username)
+  }
+
+  const setPassword = (password: string) =>
+    attempt(async () => {
+      const login = pending.value
+      if (!login?.phone) {
+        pending.value = undefined
+        message.value = '登录信息已失效，请重新一键登录'
+        return
+      }
+      const request = { phone: login.phone, new_password: password, access_token: login.token }
+      const { success, error } = await askAccount('set-password', request)
+      if (success) return finish(login, '密码设置成功，欢迎回来')
+      message.value = error || '设置密码失败'
+      if (error.includes('已设置过')) pending.value = undefined
+    })
+
+  function refusePassword() {
+    pending.value = undefined
+    message.value = '请先设置登录密码，才能进入vu'
+  }
+
+  return { isAvailable, isAsking, isCellularMissing, pending, start, setPassword, refusePassword }
+}
+
+export type OneTap = ReturnType<typeof useOneTap>
+
+const loginOf = ({ token, phone, username }: AccountReply): NewLogin => ({
+  token,
+  phone: phone || username,
+  username,
+})

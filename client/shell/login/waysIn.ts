@@ -1,0 +1,87 @@
+import { showToast } from '../notices/notices.ts'
+import { type AccountReply, askAccount } from './accountCalls.ts'
+import { checkEmail, checkPassword, checkPhone } from './checks.ts'
+import type { LoginPage } from './loginPage.ts'
+
+const CODE_MISSING = '请输入验证码'
+
+/** Login and registration as their forms submit them. */
+export function waysIn(page: LoginPage) {
+  const { form, errors, message, notice, codes, enter, finish } = page
+
+  /** Stops with a text under the form; a service's own words come first. */
+  const isRefused = ({ success, error }: AccountReply, text: string) => {
+    if (!success) message.value = error || text
+    return !success
+  }
+
+  async function sendSmsCode() {
+    errors.phone = checkPhone(form.phone)
+    message.value = errors.phone
+    if (errors.phone) return
+    if (await codes.send('send-code', { phone: form.phone })) notice.value = '验证码已发送'
+  }
+
+  async function sendEmailCode(type: 'login' | 'register') {
+    errors.email = checkEmail(form.email)
+    message.value = errors.email
+    if (errors.email) return
+    if (await codes.send('send-email-code', { email: form.email, type }))
+      showToast('验证码已发送到邮箱', 'success')
+  }
+
+  const byPassword = () =>
+    enter(async () => {
+      message.value = checkPhone(form.phone) || (form.password ? '' : '请输入密码')
+      if (message.value) return
+      const { phone, password, isRemembered } = form
+      const reply = await askAccount('login', { username: phone, password, remember_me: isRemembered })
+      if (isRefused(reply, '密码错误或手机号错误')) return
+      await finish({ token: reply.token, phone, username: reply.username }, '登录成功')
+    })
+
+  const byCode = () =>
+    enter(async () => {
+      message.value = checkPhone(form.phone) || (form.code ? '' : CODE_MISSING)
+      if (message.value) return
+      const { phone, code } = form
+      const reply = await askAccount('phone-login', { phone, code })
+      if (isRefused(reply, '登录失败')) return
+      await finish({ token: reply.token, phone, username: reply.username }, '登录成功')
+    })
+
+  const byEmail = (type: 'login' | 'register') =>
+    enter(async () => {
+      message.value = checkEmail(form.email) || (form.code ? '' : CODE_MISSING)
+      if (message.value) return
+      const { email, code } = form
+      const remember_me = type === 'register' || form.isRemembered
+      const what = type === 'login' ? '登录' : '注册'
+      const reply = await askAccount('login-by-email', { email, code, type, remember_me })
+      if (isRefused(reply, `${what}失败`)) return
+      await finish({ token: reply.token, phone: email, username: reply.username }, `${what}成功`)
+    })
+
+  const registerByPhone = () =>
+    enter(async () => {
+      const { phone, code, password, repeated } = form
+      const nickname = form.nickname.trim()
+      errors.nickname = nickname ? '' : '请输入昵称'
+      errors.phone = checkPhone(phone)
+      errors.password = checkPassword(password)
+      errors.repeated = repeated && repeated !== password ? '两次密码输入不一致' : ''
+      message.value =
+        errors.nickname || errors.phone || (code ? '' : CODE_MISSING) || errors.password || errors.repeated
+      if (message.value) return
+
+      const verified = await askAccount('phone-login', { phone, code })
+      if (isRefused(verified, '手机号验证失败')) return
+      const invite_code = form.inviteCode.trim().toUpperCase()
+      const account = { username: phone, password, phone, code, nickname, invite_code }
+      const reply = await askAccount('register', account)
+      if (isRefused(reply, '注册失败')) return
+      await finish({ token: reply.token, phone, nickname }, '注册成功')
+    })
+
+  return { sendSmsCode, sendEmailCode, byPassword, byCode, byEmail, registerByPhone }
+}

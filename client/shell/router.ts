@@ -1,0 +1,30 @@
+import { createRouter, createWebHashHistory, type RouteLocationNormalized } from 'vue-router'
+import { tabStorage } from '../kit/storage.ts'
+import { blockedRoutes } from './config.ts'
+import { routes } from './routes.ts'
+
+const BACK_KEY = 'mi-rel-create-back'
+
+export const router = createRouter({ history: createWebHashHistory(), routes })
+
+const isBlocked = (path: string) =>
+  blockedRoutes.some((blocked) => path === blocked || path.startsWith(`${blocked}/`))
+
+const isCreateScreen = ({ path, query }: RouteLocationNormalized) =>
+  path === '/create' || (path === '/agent' && query.tab === 'create')
+
+router.beforeEach((to, from) => {
+  if (isBlocked(to.path)) return '/'
+  if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
+    tabStorage.setText(BACK_KEY, from.fullPath)
+})
+
+/** Where a create screen leads back to: the path from which the user came into it. */
+export function createBackTarget(fallback = '/'): string {
+  const stored = tabStorage.text(BACK_KEY)
+  if (!stored?.startsWith('/') || stored === '/create' || stored.startsWith('/create?')) return fallback
+  if (!stored.startsWith('/agent')) return stored
+  const tab = new URLSearchParams(stored.split('?')[1]).get('tab')
+  if (!tab) return '/agent?tab=list'
+  return tab === 'create' ? fallback : stored
+}

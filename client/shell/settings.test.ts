@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { changeSettings, withSwitch } from './settings.ts'
+
+/** A service that keeps the record it is given. */
+function serviceWith(stored: unknown, status = 200) {
+  const service = { stored, writes: 0 }
+  vi.stubGlobal('fetch', async (_url: string, init: { method?: string; body?: string }) => {
+    if (init.method !== 'POST') return Response.json(service.stored, { status })
+    service.stored = JSON.parse(init.body ?? '')
+    service.writes++
+    return Response.json({ success: true })
+  })
+  return service
+}
+
+test('two changes at once both last, and unknown fields stay', async () => {
+  const service = serviceWith({ font_size: 14, newer: { field: 1 } })
+  await Promise.all([
+    changeSettings((settings) => ({ ...settings, theme: 'dark' })),
+    changeSettings((settings) => ({ ...settings, font_size: 16 })),
+  ])
+  expect(service.stored).toEqual({ font_size: 16, theme: 'dark', newer: { field: 1 } })
+})
+
+test.each([
+  { reply: { error: '请先登录' }, status: 200 },
+  { reply: {}, status: 500 },
+  { reply: [], status: 200 },
+  { reply: null, status: 200 },
+])('nothing is written after the read answered $status $reply', async ({ reply, status }) => {
+  const service = serviceWith(reply, status)
+  await expect(changeSettings((settings) => ({ ...settings, theme: 'dark' }))).rejects.toThrow('设置读取失败')
+  expect(service.writes).toBe(0)
+  serviceWith({})
+  await expect(changeSettings((settings) => settings)).resolves.toEqual({}) // A failure holds nobody up
+})
+
+test('a switch that is off has no entry', () => {
+  expect(withSwitch({ ann: true, bo: true }, 'ann', false)).toEqual({ bo: true })
+  expect(withSwitch(undefined, 'ann', true)).toEqual({ ann: true })
+})

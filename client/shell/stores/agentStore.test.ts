@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Agent } from '../../../contract/agent.ts'
+import { agentStore } from './agentStore.ts'
+
+const agent = (id: string, more: object = {}): Agent => ({ id, name: id, ...more })
+const ids = () => agentStore.agents.map(({ id }) => id)
+
+/** Answers by the end of the path, and notes what was saved. */
+function service(answers: Record<string, () => Response | Promise<Response>>) {
+  const saved: string[] = []
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url.endsWith('/save')) saved.push(JSON.parse(String(init.body)).agent.id)
+    const [, answer] = Object.entries(answers).find(([end]) => url.endsWith(end)) ?? []
+    return answer ? answer() : Response.json({ status: 'ok' })
+  })
+  return saved
+}
+
+const list = (...agents: unknown[]) => ({ '/list': () => Response.json({ agents }) })
+
+beforeEach(() => {
+  agentStore.reset()
+  for (const kind of ['info', 'error'] as const) vi.spyOn(console, kind).mockReturnValue()
+})
+
+test('the service’s list counts, without nameless records and hidden characters', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
+  const saved = service(list(agent('a', { mood: 'calm' }), { id: ' ' }, null, agent('zoririduv'), { id: 5 }))
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['a', '5'])
+  expect(agentStore.getAgentById('a')).toMatchObject({ mood: 'calm' })
+  expect(agentStore.getAgentById(5)?.id).toBe('5')
+  expect(saved).toEqual([])
+})
+
+test('with an empty service the agents of earlier versions move over, skill characters stay behind', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('a'), agent('skill'), agent('zoririduv')]))
+  const saved = service({ ...list(), '/api/skills': () => Response.json({ items: [{ slug: 'skill' }] }) })
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['a'])
+  expect(saved).toEqual(['a', 'zoririduv'])
+})
+
+test.each([
+  ['an error with a body', () => Response.json({ error: '请先登录' }, { status: 500 })],
+  ['an answer without a list', () => Response.json({})],
+  ['a page that is no answer', () => new Response('<html>')],
+])('%s neither empties the list nor moves old agents', async (_what, answer) => {
+  service(list(agent('a')))
+  await agentStore.loadAgents()
+  const saved = service({ '/list': answer })
+  await agentStore.loadAgents(true)
+  expect(ids()).toEqual(['a'])
+
+  agentStore.reset()
+  await agentStore.loadAgents()
+  expect(agentStore).toMatchObject({ loaded: false, loading: false })
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['old'])
+  expect(saved).toEqual([])
+})
+
+test('a saved agent takes its old place or the first one, and doesn’t stand for the whole list', async () => {
+  service(list(agent('a'), agent('b')))
+  await agentStore.saveAgent(agent('c'))
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['a', 'b'])
+  await agentStore.saveAgent(agent('b', { remark: '小 b' }))
+  await agentStore.saveAgent(agent('d'))
+  expect(ids()).toEqual(['d', 'a', 'b'])
+  expect(agentStore.getAgentById('b')?.remark).toBe('小 b')
+})
+
+test('a refused delete keeps the agent, a done one also drops it from the old list', async () => {
+  const old = [agent('a'), agent('b')]
+  localStorage.setItem('wx_my_agents', JSON.stringify(old))
+  const refusal = { status: 'error', error: '稍后再试' }
+  service({ ...list(...old), '/delete': () => Response.json(refusal) })
+  await agentStore.loadAgents()
+  expect(await agentStore.deleteAgent('a')).toEqual(refusal)
+  expect(ids()).toEqual(['a', 'b'])
+
+  service({})
+  await agentStore.deleteAgent('a')
+  expect(ids()).toEqual(['b'])
+  expect(JSON.parse(localStorage.getItem('wx_my_agents') ?? '')).toEqual([agent('b')])
+})
+
+test('a list that comes after another account took over is dropped', async () => {
+  let answer = (_response: Response) => {}
+  service({ '/list': () => new Promise((resolve) => (answer = resolve)) })
+  const loading = agentStore.loadAgents()
+  await vi.waitFor(() => expect(agentStore.loading).toBe(true))
+  agentStore.reset()
+  answer(Response.json({ agents: [agent('of the former user')] }))
+  await loading
+  expect(agentStore).toMatchObject({ agents: [], loaded: false, loading: false })
+})

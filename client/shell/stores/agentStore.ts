@@ -1,0 +1,161 @@
+import { reactive } from 'vue'
+import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { authFetch, requestJson } from '../authFetch.ts'
+
+/** Built-in characters that no list of agents shows. */
+const hiddenAgentIds = ['zoririduv']
+
+export const isHiddenAgent = (id: unknown) => typeof id === 'string' && hiddenAgentIds.includes(id)
+
+/** Where earlier versions kept the agents: moved to the service when it has none, read when it can't be reached. */
+const legacyKey = 'wx_my_agents'
+
+/** What the service answers to a save or a delete; `status` is "ok" when it was done. */
+export interface AgentReply {
+  status?: string
+  error?: string
+}
+
+const state = reactive({
+  agents: [] as Agent[],
+  /** A list has come. */
+  loaded: false,
+  loading: false,
+})
+
+/** Grows when another account takes over, so that answers meant for the former one are dropped. */
+let owner = 0
+
+/** The user's own characters, as the service holds them. */
+export const agentStore = Object.assign(state, {
+  loadAgents,
+  saveAgent,
+  deleteAgent,
+  getAgentById: (id: string | number) => state.agents.find((agent) => agent.id === String(id)) ?? null,
+  /** The list itself: it follows every change. */
+  getAgents: () => state.agents,
+  reset,
+})
+
+/** Answers at once with the list at hand when one has come (unless `force`) or is on its way. */
+async function loadAgents(force = false): Promise<Agent[]> {
+  if ((state.loaded && !force) || state.loading) return state.agents
+  const asker = owner
+  const isOutdated = () => asker !== owner
+  state.loading = true
+  try {
+    const received = await fetchAgents()
+    if (isOutdated()) return state.agents
+    if (received.length > 0) show(received)
+    else await moveLegacyAgents(isOutdated)
+  } catch (failure) {
+    console.error('agentStore: 加载智能体列表异常', failure)
+    const legacy = legacyAgents()
+    if (!isOutdated() && legacy.length > 0) show(legacy)
+  } finally {
+    if (!isOutdated()) state.loading = false
+  }
+  return state.agents
+}
+
+/** Rejects unless a list came: an error taken for an empty list would make the agents vanish. */
+async function fetchAgents(): Promise<Agent[]> {
+  const response = await authFetch('/api/agent/profile/list', {}, { silent: true })
+  const reply: unknown = await response.json()
+  const agents = (reply as { agents?: unknown } | null)?.agents
+  if (!response.ok || !Array.isArray(agents)) throw new Error(`No list of agents (${response.status})`)
+  return soundAgents(agents)
+}
+
+async function moveLegacyAgents(isOutdated: () => boolean) {
+  const legacy = legacyAgents()
+  const slugs = legacy.length > 0 ? await skillSlugs() : new Set<string>()
+  if (isOutdated()) return
+  const own = legacy.filter(({ id }) => !slugs.has(id))
+  if (own.length < legacy.length) console.info('agentStore: 迁移时排除vu角色', legacy.length - own.length)
+  show(own)
+  if (own.length === 0) return
+
+  console.info('agentStore: 迁移旧版智能体', own.length)
+  for (const agent of own) {
+    if (isOutdated()) return
+    await post('save', { agent }).catch(() => {}) // It stays in the old list
+  }
+  console.info('agentStore: 迁移完成')
+}
+
+async function skillSlugs(): Promise<Set<string>> {
+  try {
+    const reply = (await requestJson('/api/skills')) as { skills?: unknown; items?: unknown } | null
+    const list = [reply, reply?.skills, reply?.items].find(Array.isArray) ?? []
+    return new Set(list.map((skill: unknown) => String((skill as { slug?: unknown } | null)?.slug ?? skill)))
+  } catch {
+    return new Set()
+  }
+}
+
+async function saveAgent(agent: Agent): Promise<AgentReply> {
+  const saver = owner
+  const reply = await post('save', { agent }).catch((failure) => {
+    console.error('agentStore: 保存智能体失败', failure)
+    throw failure
+  })
+  if (reply.status === 'ok' && saver === owner) {
+    const place = state.agents.findIndex(({ id }) => id === agent.id)
+    if (place < 0) state.agents.unshift(agent)
+    else state.agents[place] = agent
+  }
+  return reply
+}
+
+async function deleteAgent(id: string): Promise<AgentReply> {
+  const reply = await post('delete', { agentId: id }).catch((failure) => {
+    console.error('agentStore: 删除智能体失败', failure)
+    throw failure
+  })
+  if (reply.status === 'ok') {
+    fill(state.agents.filter((agent) => agent.id !== id))
+    const legacy = deviceStorage.json(legacyKey)
+    if (Array.isArray(legacy))
+      deviceStorage.setJson(
+        legacyKey,
+        legacy.filter((agent) => agentOf(agent)?.id !== id),
+      )
+  }
+  return reply
+}
+
+async function post(action: 'save' | 'delete', body: object): Promise<AgentReply> {
+  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+  return reply ?? {}
+}
+
+/** Another account has taken over. */
+function reset() {
+  owner++
+  fill([])
+  state.loaded = false
+  state.loading = false
+}
+
+function show(agents: Agent[]) {
+  fill(agents.filter(({ id, slug }) => !isHiddenAgent(id || slug)))
+  state.loaded = true
+}
+
+/** In place, since screens hold the list itself. */
+function fill(agents: Agent[]) {
+  state.agents.splice(0, Infinity, ...agents)
+}
+
+const legacyAgents = () => {
+  const stored = deviceStorage.json(legacyKey)
+  return Array.isArray(stored) ? soundAgents(stored) : []
+}
+
+const soundAgents = (list: unknown[]) => list.map(agentOf).filter((agent) => agent !== undefined)

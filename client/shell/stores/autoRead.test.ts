@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+import { autoReadStore } from './autoRead.ts'
+
+/** Answers what the service knows and notes what it is told. */
+function service(known: unknown) {
+  const told: unknown[] = []
+  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
+    if (body) told.push([url, JSON.parse(body).auto_read])
+    return Response.json({ auto_read: known })
+  })
+  return told
+}
+
+test('each switch is told to the service, a blank id to nobody', () => {
+  const told = service(null)
+  autoReadStore.setAutoReadFor('  ', true)
+  autoReadStore.toggleAutoReadFor(' 安 ')
+  expect(autoReadStore.isAutoRead('安')).toBe(true)
+  expect(JSON.parse(localStorage.getItem('rerev_auto_read_agents') ?? '')).toEqual({ 安: true })
+  autoReadStore.toggleAutoReadFor('安')
+  expect(autoReadStore.isAutoRead('安')).toBe(false)
+  expect(told).toEqual([
+    ['/api/chat/%E5%AE%89/auto-read', true],
+    ['/api/chat/%E5%AE%89/auto-read', false],
+  ])
+})
+
+test.each([
+  { here: true, known: false, after: false, told: 0 },
+  { here: false, known: true, after: true, told: 0 },
+  { here: true, known: null, after: true, told: 1 },
+  { here: false, known: undefined, after: false, told: 0 },
+])('here $here, at the service $known: $after', async ({ here, known, after, told }) => {
+  autoReadStore.setAutoReadFor('ann', here, true)
+  const calls = service(known)
+  await autoReadStore.hydrateFromBackend('ann')
+  expect(autoReadStore.isAutoRead('ann')).toBe(after)
+  expect(calls).toHaveLength(told)
+})
+
+test("a late answer doesn't take back what the user has just switched", async () => {
+  autoReadStore.setAutoReadFor('ann', false, true)
+  service(false)
+  const hydrated = autoReadStore.hydrateFromBackend('ann')
+  autoReadStore.setAutoReadFor('ann', true, true)
+  await hydrated
+  expect(autoReadStore.isAutoRead('ann')).toBe(true)
+})

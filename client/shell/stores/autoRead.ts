@@ -1,0 +1,84 @@
+import { reactive } from 'vue'
+import { deviceStorage } from '../../kit/storage.ts'
+import { requestJson } from '../authFetch.ts'
+import { showToast } from '../notices/notices.ts'
+
+const KEY = 'rerev_auto_read_agents'
+
+function storedSwitches(): Record<string, true> {
+  const stored = deviceStorage.json(KEY)
+  const isOn = (entry: [string, unknown]): entry is [string, true] => entry[1] === true
+  return Object.fromEntries(Object.entries(stored ?? {}).filter(isOn))
+}
+
+type Id = string | number | null | undefined
+
+const idOf = (id: Id) => String(id ?? '').trim()
+const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
+
+/** For which characters, by slug or agent id, every reply is read aloud. The service is kept informed. */
+export const autoReadStore = reactive({
+  autoReadByAgent: storedSwitches(),
+  guideDone: deviceStorage.text('rerev_voice_guide_done') === '1',
+  /** Asks a screen to explain reading aloud. */
+  showGuide: false,
+
+  isAutoRead: (id: Id): boolean => autoReadStore.autoReadByAgent[idOf(id)] === true,
+
+  /** `noSync` when the service knows already. */
+  setAutoReadFor(id: Id, on: boolean, noSync = false) {
+    const own = idOf(id)
+    if (!own) return
+    const { [own]: _old, ...others } = autoReadStore.autoReadByAgent
+    autoReadStore.autoReadByAgent = on ? { ...others, [own]: true } : others
+    deviceStorage.setJson(KEY, autoReadStore.autoReadByAgent)
+    if (!noSync) autoReadStore.syncToBackend(own, on)
+  },
+
+  toggleAutoReadFor(id: Id) {
+    if (!idOf(id)) return
+    const on = !autoReadStore.isAutoRead(id)
+    autoReadStore.setAutoReadFor(id, on)
+    showToast(on ? '🔊 已开启该角色自动朗读' : '🔇 已关闭该角色自动朗读', 'success')
+  },
+
+  onAutoReadToolClick(id: Id) {
+    autoReadStore.toggleAutoReadFor(id)
+  },
+
+  /** Runs `action` only when the character's replies are read aloud. */
+  ensureAllowed(id: Id, action?: () => void): boolean {
+    if (!autoReadStore.isAutoRead(id) || typeof action !== 'function') return false
+    action()
+    return true
+  },
+
+  syncToBackend(id: string, on: boolean) {
+    const init = {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ auto_read: on }),
+    }
+    requestJson(pathOf(id), init).catch(() => {}) // The switch works without it
+  },
+
+  /** Takes over what the service knows, or tells it what it doesn't. */
+  async hydrateFromBackend(id: Id) {
+    const own = idOf(id)
+    if (!own) return
+    const before = autoReadStore.isAutoRead(own)
+    try {
+      const reply = await requestJson<{ auto_read?: unknown } | null>(pathOf(own))
+      if (autoReadStore.isAutoRead(own) !== before) return // The user was faster
+      const known = reply?.auto_read
+      if (known !== undefined && known !== null) autoReadStore.setAutoReadFor(own, Boolean(known), true)
+      else if (before) autoReadStore.syncToBackend(own, true)
+    } catch {
+      // The switch stays as it is
+    }
+  },
+
+  openGuide() {
+    if (!autoReadStore.guideDone) autoReadStore.showGuide = true
+  },
+})

@@ -1,0 +1,42 @@
+import { ref } from 'vue'
+
+/** What an open chat offers the shell's bar and its settings sheet. What is missing isn't offered. */
+export interface ChatTools {
+  voiceCall?: () => void
+  autoRead?: boolean
+  goMoments?: () => void
+  voiceSetting?: () => void
+  setBackground?: () => void
+  toggleHistory?: () => void
+  showEmotionTimeline?: () => void
+  toggleSplitAction?: () => void
+  splitActionActive?: boolean
+  toggleNoSplit?: () => void
+  noSplitActive?: boolean
+  clearChat?: () => void
+  exportChat?: () => void
+  showMemory?: () => void
+}
+
+/** The open chat as the shell shows it. */
+export interface ChatInfo {
+  name: string
+  /** A skill character's slug, or an agent's id. */
+  slug: string
+  type?: 'rerev' | 'agent'
+  /** An emoji; empty when the avatar is a picture. */
+  avatar?: string
+  avatarImage?: string
+  emoji?: string
+  /** A reply is on its way. */
+  typing?: boolean
+  days?: string
+  rel?: string
+  tools: ChatTools
+}
+
+/**
+ * A chat replaces the record when it knows its character. It stays after the chat was left, so it is the last one, not
+ * always an open one. The root also provides it under the name `chatInfo`.
+ */
+export const chatInfo = ref<ChatInfo>({ name: '', slug: '', tools: {} })

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { deviceStorage } from '../../kit/storage.ts'
+import { cacheGet, cachePut } from './answerCache.ts'
+import {
+  loadStartupData,
+  refreshCredits,
+  reloadCredits,
+  setLoginState,
+  userAvatarUrl,
+  userStore,
+} from './userStore.ts'
+
+const nobody = { ...userStore }
+beforeEach(() => {
+  Object.assign(userStore, nobody)
+})
+
+function service(answers: Record<string, () => Response>) {
+  const asked: [path: string, body?: unknown][] = []
+  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+    asked.push(body ? [url, JSON.parse(String(body))] : [url])
+    return answers[url]?.() ?? Response.json({}, { status: 404 })
+  })
+  return asked
+}
+
+test.each([
+  { identity: '13800000000', username: '旧名', phone: '13800000000', cached: null },
+  {
+    identity: 'yu@a.cn',
+    username: 'yu@a.cn',
+    phone: 'yu@a.cn',
+    cached: { nickname: 'yu@a.cn', phone: 'yu@a.cn' },
+  },
+  { identity: '12345', username: '12345', phone: '12345', cached: { nickname: '12345' } },
+])('logging in as $identity shows $username', ({ identity, username, phone, cached }) => {
+  const asked = service({})
+  userStore.username = '旧名'
+  setLoginState(true, ` ${identity} `)
+  expect(userStore).toMatchObject({ loggedIn: true, username, phone })
+  expect(cacheGet('user_profile')).toEqual(cached && expect.objectContaining(cached))
+  expect(asked[0]).toEqual(['/api/user/switch-account', { username: ` ${identity} ` }])
+})
+
+test('the start-up data name the user, who keeps a login name in digits out of the name', async () => {
+  const profile = { nickname: '', name: '888888', phone: '13900000000' }
+  const reply = { logged_in: true, username: '13800000000', profile, credits: 0 }
+  service({
+    '/api/server/startup-data': () => Response.json(reply),
+    '/api/user/profile': () => Response.json({ avatar: 'data:image/png;base64,AA' }),
+  })
+  userStore.credits = 7
+  await loadStartupData()
+  expect(userStore).toMatchObject({
+    loggedIn: true,
+    username: '',
+    phone: '13900000000',
+    avatarUrl: 'data:image/png;base64,AA',
+    credits: 0,
+  })
+})
+
+test('start-up data for nobody change nothing, a failure answers null', async () => {
+  userStore.username = '雨'
+  service({ '/api/server/startup-data': () => Response.json({ logged_in: false, credits: 9 }) })
+  expect(await loadStartupData()).toEqual({ logged_in: false, credits: 9 })
+  expect(userStore).toMatchObject({ loggedIn: false, username: '雨', credits: 0 })
+  service({ '/api/server/startup-data': () => new Response('<html>') })
+  expect(await loadStartupData()).toBe(null)
+})
+
+test.each([
+  ['a balance', () => Response.json({ credits: 12.5 }), 12.5],
+  ['a success without one', () => Response.json({ success: true }), 0],
+  ['a refusal', () => Response.json({ success: false, credits: 1 }), 40],
+  ['an error', () => Response.json({ error: '坏了' }, { status: 500 }), 40],
+  ['no answer that can be read', () => new Response('<html>'), 40],
+])('after %s the balance is %3$s', async (_what, answer, balance) => {
+  userStore.credits = 40
+  cachePut('credits_balance', 99)
+  service({ '/api/user/credits': answer })
+  expect(await reloadCredits()).toBe(balance)
+  expect(userStore.credits).toBe(balance)
+})
+
+test('a balance of up to 30 s is shown at once and replaced in the back', async () => {
+  service({ '/api/user/credits': () => Response.json({ credits: 5 }) })
+  const now = Date.now()
+  vi.spyOn(Date, 'now').mockReturnValue(now)
+  deviceStorage.setStamped('zq_credits_balance', 8, now - 30_000)
+  expect(await refreshCredits()).toBe(8)
+  await vi.waitFor(() => expect(userStore.credits).toBe(5))
+  deviceStorage.setStamped('zq_credits_balance', 8, now - 30_001)
+  expect(await refreshCredits()).toBe(5)
+})
+
+test('a balance that comes after somebody else has logged in isn’t theirs', async () => {
+  service({
+    '/api/user/credits': () => {
+      Object.assign(userStore, { token: 'new', credits: 3 })
+      return Response.json({ credits: 1000 })
+    },
+  })
+  expect(await reloadCredits()).toBe(3)
+})
+
+test('only real addresses are taken for a picture', () => {
+  expect(userAvatarUrl(' https://a.cn/a.png ')).toBe('https://a.cn/a.png')
+  for (const avatar of ['', '__img__', '/api/user/avatar?t=1', 'javascript:alert(1)']) {
+    expect(userAvatarUrl(avatar)).toMatch(/^\/api\/user\/avatar\?t=\d+$/)
+  }
+})

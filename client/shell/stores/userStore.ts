@@ -1,0 +1,180 @@
+import { reactive } from 'vue'
+import { deviceStorage } from '../../kit/storage.ts'
+import { authFetch, type RequestOptions, requestJson } from '../authFetch.ts'
+import { cachedFetch, cachePut, cacheRemove } from './answerCache.ts'
+
+/** A language model as the service lists it, handed on unchanged. */
+export type LanguageModel = Record<string, unknown>
+
+interface UserRecord {
+  loggedIn: boolean
+  /** The name to show; never a phone number. */
+  username: string
+  /** What the user logs in with: the phone number, else the e-mail address. */
+  phone: string
+  avatarUrl: string
+  credits: number
+  models: LanguageModel[]
+  activeModelId: string
+  token: string
+}
+
+/** Who is logged in. */
+export const userStore = reactive<UserRecord>({
+  loggedIn: false,
+  username: '',
+  phone: '',
+  avatarUrl: '',
+  credits: 0,
+  models: [],
+  activeModelId: '',
+  token: '',
+})
+
+export const isPhoneNumber = (text: string) => /^\d{6,}$/.test(text.trim())
+
+/** The header for calls that name the account themselves. */
+export function authHeaders(): Record<string, string> {
+  const key = deviceStorage.text('zq_token') === undefined ? 'zq_server_token' : 'zq_token'
+  const token = deviceStorage.stamped(key)?.data
+  return typeof token === 'string' && token ? { Authorization: `Bearer ${token}` } : {}
+}
+
+/** An address as it is; anything else means the uploaded picture, asked for anew. */
+export function userAvatarUrl(avatar: string): string {
+  const address = avatar.trim()
+  return /^(https?:\/\/|data:image\/)/i.test(address) ? address : `/api/user/avatar?t=${Date.now()}`
+}
+
+/** `identity` is what the user logged in with. */
+export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') {
+  const name = identity.trim()
+  userStore.loggedIn = loggedIn
+  userStore.phone = name
+  if (name && !isPhoneNumber(name)) {
+    userStore.username = name
+    if (loggedIn) cachePut('user_profile', { nickname: name, phone: name, saved_at: Date.now() })
+  }
+  if (avatarUrl) userStore.avatarUrl = avatarUrl
+
+  tell('/api/user/switch-account', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ username: loggedIn ? identity : '' }),
+  })
+  if (loggedIn && identity) tell('/api/user/key-status')
+}
+
+/** For what the service should hear of but nobody waits for. */
+const tell = (path: string, init?: RequestOptions) =>
+  void authFetch(path, init, { silent: true }).catch(() => {})
+
+/** Who is here, as the service knows it. Null when it couldn't be asked. */
+export async function loadStartupData(): Promise<Record<string, unknown> | null> {
+  const asker = userStore.token
+  try {
+    const reply = recordOf(await requestJson('/api/server/startup-data', { headers: authHeaders() }))
+    if (reply.logged_in && asker === userStore.token) await takeStartupData(reply)
+    return reply
+  } catch {
+    return null
+  }
+}
+
+async function takeStartupData(reply: Record<string, unknown>) {
+  userStore.loggedIn = true
+  const loginName = textOf(reply.username)
+  if (isPhoneNumber(loginName) || !userStore.phone) userStore.phone = loginName
+
+  const onDevice = await readLocalProfile()
+  const profile = reply.profile ? recordOf(reply.profile) : undefined
+  const avatar = textOf(onDevice.avatar) || textOf(profile?.avatar)
+  userStore.avatarUrl = userAvatarUrl(avatar)
+
+  if (profile) {
+    const known = textOf(profile.nickname) || textOf(profile.name)
+    const name = isPhoneNumber(known) ? '' : known
+    const phone = textOf(profile.phone)
+    userStore.username = name
+    if (phone) userStore.phone = phone
+    cachePut('user_profile', { nickname: name, name, phone, avatar, saved_at: Date.now() })
+  } else if (loginName && !isPhoneNumber(loginName)) {
+    userStore.username = loginName
+  }
+
+  if (typeof reply.credits === 'number' && !reply.error) {
+    userStore.credits = reply.credits
+    cachePut('credits_balance', reply.credits)
+  }
+}
+
+async function readLocalProfile() {
+  try {
+    const response = await authFetch('/api/user/profile', { headers: authHeaders() }, { silent: true })
+    return response.ok ? recordOf(await response.json()) : {}
+  } catch {
+    return {}
+  }
+}
+
+/** The balance, at most half a minute old; a newer one follows by itself. Called after every charge. */
+export async function refreshCredits(): Promise<number> {
+  const take = (credits: number) => {
+    userStore.credits = credits
+  }
+  take(await cachedFetch('credits_balance', fetchCredits, 30_000, take))
+  return userStore.credits
+}
+
+/** The balance as the service has it now. */
+export function reloadCredits(): Promise<number> {
+  cacheRemove('credits_balance')
+  return refreshCredits()
+}
+
+async function fetchCredits(): Promise<number> {
+  const asker = userStore.token
+  try {
+    const response = await authFetch('/api/user/credits', { headers: authHeaders() }, { silent: true })
+    const reply = recordOf(await response.json())
+    const isRefused = !response.ok || reply.success === false
+    // A balance that comes after somebody else has logged in isn't theirs
+    if (isRefused || asker !== userStore.token) return userStore.credits
+    return Number(reply.credits) || 0
+  } catch {
+    return userStore.credits
+  }
+}
+
+export interface UserModels {
+  models: LanguageModel[]
+  activeId: string
+}
+
+export async function loadUserModels(): Promise<UserModels> {
+  const take = ({ models, activeId }: UserModels) => {
+    userStore.models = models
+    userStore.activeModelId = activeId
+  }
+  const known = await cachedFetch('user_models', fetchModels, 60_000, take)
+  take(known)
+  return known
+}
+
+async function fetchModels(): Promise<UserModels> {
+  try {
+    const response = await authFetch('/api/user/models', {}, { silent: true })
+    const reply = recordOf(await response.json())
+    if (response.ok) {
+      return { models: Array.isArray(reply.models) ? reply.models : [], activeId: textOf(reply.active_id) }
+    }
+  } catch {
+    // The models known so far stay
+  }
+  return { models: userStore.models, activeId: userStore.activeModelId }
+}
+
+const recordOf = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? { ...value } : {}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')

@@ -1,0 +1,186 @@
+import { deviceStorage } from '../../kit/storage.ts'
+import { callNative } from '../nativeBridge.ts'
+import { dayOrNight, localDate, type SunTimes } from './dayNight.ts'
+import { type DayNight, lookOf } from './look.ts'
+import { defaultTheme, type ThemeRecord, themePresets } from './presets.ts'
+
+export { type ThemeRecord, themePresets }
+
+declare global {
+  interface Window {
+    /** True while a story page is open: stories are read at night. */
+    __storyNightLock?: boolean
+    __forceDarkStatusBar?: boolean
+    __statusBarColorOverride?: string | null
+    __syncGlobalTheme: typeof syncDayNight
+  }
+}
+
+interface CustomTheme {
+  vars: Record<string, string>
+  bgImage?: string
+}
+
+const DECIDE_EVERY_MS = 60_000
+const MANUAL_MODE = 'theme_manualMode'
+const SUN_TIMES = 'sun_times'
+/** Read by the host page's first script, so that no light page flashes up at night. */
+const LAST_MODE = 'theme_lastMode'
+
+let themeId = defaultTheme.id
+let customTheme: CustomTheme | undefined
+let chatBackground: string | undefined
+const listeners: ((theme: ThemeRecord) => void)[] = []
+let written: string[] = []
+
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+
+function customThemeOf(stored: unknown): CustomTheme | undefined {
+  const { vars, bgImage } = (stored ?? {}) as Record<string, unknown>
+  if (typeof vars !== 'object' || vars === null) return undefined
+  const sound = Object.entries(vars).filter(([name, value]) => name.startsWith('--') && textOf(value))
+  return { vars: Object.fromEntries(sound), bgImage: textOf(bgImage) }
+}
+
+function store(name: string, value: unknown) {
+  const key = `theme_${name}`
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch (failure) {
+    console.error('[theme] 保存失败(可能超限)', key, failure)
+  }
+}
+
+/** Earlier versions kept these values as stamped records under keys of their own. */
+function moveOldValues() {
+  if (deviceStorage.text('theme_themeId') !== undefined) return
+  for (const name of ['themeId', 'customTheme', 'chatBgImage']) {
+    const oldKey = `zq_${name}`
+    if (!deviceStorage.text(oldKey)) continue
+    const record = deviceStorage.stamped(oldKey)
+    if (record) store(name, record.data)
+    deviceStorage.remove(oldKey)
+  }
+}
+
+function themeInForce(): ThemeRecord {
+  if (themeId === 'custom' && customTheme) {
+    return { id: 'custom', name: '自定义', emoji: '🎨', vars: customTheme.vars }
+  }
+  return themePresets.find(({ id }) => id === themeId) ?? defaultTheme
+}
+
+export const getThemeId = () => themeId
+
+/** A gradient or the address of a picture, for chats without a background of their own. */
+export const getChatBgImage = () => chatBackground
+
+/** Writes the theme in force into the document and tells the phone its bar colours. */
+export function applyTheme() {
+  const root = document.documentElement
+  const look = lookOf({
+    theme: themeInForce(),
+    mode: root.dataset.theme === 'night' ? 'night' : 'day',
+    picture: customTheme?.bgImage,
+    chatBackground,
+    darkBars: window.__forceDarkStatusBar,
+    barColour: window.__statusBarColorOverride,
+  })
+
+  for (const name of written) if (!(name in look.variables)) root.style.removeProperty(name)
+  for (const [name, value] of Object.entries(look.variables)) root.style.setProperty(name, value)
+  written = Object.keys(look.variables)
+  root.classList.toggle('dark-mode', look.isDark)
+  if (look.tint) root.dataset.tint = look.tint
+  else delete root.dataset.tint
+
+  const mount = document.getElementById('app')
+  if (mount) {
+    mount.style.background = look.chatImage === 'none' ? '' : `${look.chatImage} center/cover no-repeat fixed`
+    mount.classList.toggle('has-chat-bg', look.hasBackdrop)
+  }
+
+  callNative('setStatusBarColor', look.bars.status)
+  callNative('setNavigationBarColor', look.bars.navigation, look.bars.light)
+}
+
+/** Called after every change of theme or of day and night. Returns what ends it. */
+export function onThemeChange(listener: (theme: ThemeRecord) => void): () => void {
+  listeners.push(listener)
+  return () => {
+    const place = listeners.indexOf(listener)
+    if (place >= 0) listeners.splice(place, 1)
+  }
+}
+
+function tellListeners() {
+  const theme = themeInForce()
+  for (const listener of listeners.slice()) listener(theme)
+}
+
+export function setTheme(id: string) {
+  themeId = id
+  store('themeId', id)
+  applyTheme()
+  tellListeners()
+}
+
+/** The user's choice for today. One of another day has had its time and is removed. */
+function manualMode(today: string): DayNight | undefined {
+  const { mode, date } = (deviceStorage.json(MANUAL_MODE) ?? {}) as Record<string, unknown>
+  if ((mode === 'day' || mode === 'night') && date === today) return mode
+  deviceStorage.remove(MANUAL_MODE)
+  return undefined
+}
+
+function sunTimes(today: string): SunTimes | undefined {
+  const { date, sunrise, sunset } = (deviceStorage.json(SUN_TIMES) ?? {}) as Record<string, unknown>
+  if (date !== today || typeof sunrise !== 'string' || typeof sunset !== 'string') return undefined
+  return { date, sunrise, sunset }
+}
+
+/** True when the service knew them. They take effect at the next decision. */
+async function fetchSunTimes(): Promise<boolean> {
+  try {
+    const reply = await fetch('/api/server/theme/sun-times', { cache: 'no-store' })
+    const { code, date, sunrise, sunset, source } = (await reply.json()) as Record<string, unknown>
+    if (code !== 0 || !sunrise || !sunset) return false
+    return deviceStorage.setJson(SUN_TIMES, { date, sunrise, sunset, source: source || 'noaa' })
+  } catch {
+    return false // The seasons decide until the service answers
+  }
+}
+
+function decideDayNight(): DayNight {
+  if (window.__storyNightLock) return 'night'
+  const now = new Date()
+  const today = localDate(now)
+  const chosen = manualMode(today)
+  if (chosen) return chosen
+  const sun = sunTimes(today)
+  if (!sun) void fetchSunTimes()
+  return dayOrNight(now, sun)
+}
+
+/** Decides day or night again and shows it when it changed. */
+export function syncDayNight() {
+  const mode = decideDayNight()
+  const { dataset } = document.documentElement
+  if (dataset.theme === mode) return
+  dataset.theme = mode
+  deviceStorage.setText(LAST_MODE, mode)
+  callNative('setNightMode', mode === 'night')
+  applyTheme()
+  tellListeners()
+}
+
+/** Prepares the look. Called once, before anything is drawn. */
+export function startTheme() {
+  moveOldValues()
+  themeId = textOf(deviceStorage.json('theme_themeId')) ?? defaultTheme.id
+  customTheme = customThemeOf(deviceStorage.json('theme_customTheme'))
+  chatBackground = textOf(deviceStorage.json('theme_chatBgImage'))
+  window.__syncGlobalTheme = syncDayNight
+  syncDayNight()
+  setInterval(syncDayNight, DECIDE_EVERY_MS)
+}

@@ -1,0 +1,90 @@
+/** The voice that speaks for a character. */
+export interface VoiceSetting {
+  /** "mimo-preset", "mimo-clone" or "mimo-voicedesign"; no other source speaks. */
+  source: string
+  voice_id: string
+  name?: string
+}
+
+/**
+ * A character that the user made. Records are saved whole, and other versions and the plaza add fields of their own: who
+ * changes one spreads the record it holds, so that unknown fields survive.
+ */
+export interface Agent {
+  /** "a" and the moment of creation, or the plaza's id; never blank. */
+  id: string
+  slug?: string
+  agentId?: string
+  name: string
+  /** The user's own name for the character, shown in place of `name`. */
+  remark?: string
+  emoji?: string
+  avatar?: string
+  avatarImage?: string | null
+  /** "male", "female" or "other". */
+  gender?: string
+  /** Who the character is, in one line. */
+  identity?: string
+  age?: string
+  tags?: string[]
+  appearance?: string
+  backstory?: string
+  /** The persona that the model follows. */
+  setting?: string
+  intro?: string
+  description?: string
+  /** 0 to 1: how readily the character starts talking by itself. */
+  talkativeness?: number
+  /** "active", "occasional", "passive" or "off". */
+  image_sharing?: string
+  voice?: VoiceSetting | null
+  tts_style?: string
+  temperature?: number
+  /** A picture address or a gradient; empty for none. */
+  chatBackground?: string
+  /** Actions stand apart from speech. */
+  splitAction?: boolean
+  /** No greeting when the chat opens. */
+  noGreet?: boolean
+  /** Set by the service: no character of the user's own making. */
+  _rerev?: boolean
+  known_since?: string
+  createdAt?: string
+  updatedAt?: string
+}
+
+const texts = [
+  'slug',
+  'agentId',
+  'remark',
+  'emoji',
+  'avatar',
+  'avatarImage',
+  'gender',
+  'identity',
+  'age',
+  'appearance',
+  'backstory',
+  'setting',
+  'intro',
+  'description',
+  'image_sharing',
+  'tts_style',
+  'chatBackground',
+]
+
+/** A stored or received agent as its type promises; undefined when nobody can tell which one it is. */
+export function agentOf(value: unknown): Agent | undefined {
+  if (typeof value !== 'object' || value === null) return undefined
+  const record: Record<string, unknown> = { ...value }
+  const id = idText(record.id)
+  if (!id.trim()) return undefined
+  for (const field of texts) {
+    if (typeof record[field] === 'number') record[field] = String(record[field])
+    else if (typeof record[field] !== 'string' && record[field] !== null) delete record[field]
+  }
+  if ('tags' in record && !Array.isArray(record.tags)) delete record.tags
+  return { ...record, id, name: typeof record.name === 'string' ? record.name : '' }
+}
+
+const idText = (id: unknown) => (typeof id === 'string' || typeof id === 'number' ? String(id) : '')

@@ -1,0 +1,36 @@
+import { type Context, Hono } from 'hono'
+import * as v from 'valibot'
+import { agentOf } from '../../contract/agent.ts'
+import { checkedBody } from '../guards/checkedBody.ts'
+import { loggedIn } from '../guards/whoAsks.ts'
+import type { Service } from '../service.ts'
+import { agents as records } from '../store/agents.ts'
+
+const Saved = v.object({ agent: v.looseObject({}) })
+const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
+
+const refuse = (c: Context) => c.json({ status: 'error', error: '参数错误' }, 400)
+
+/** The characters that the user made. */
+export function agents({ store }: Service) {
+  const { list, save, remove } = store.use(records)
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use('*', loggedIn)
+
+  routes.get('/list', (c) => c.json({ agents: list(c.get('account')) }))
+
+  routes.post('/save', async (c) => {
+    const agent = agentOf((await checkedBody(c, Saved))?.agent)
+    if (!agent || agent.id.length > 200) return refuse(c)
+    save(c.get('account'), agent)
+    return c.json({ status: 'ok' })
+  })
+
+  routes.post('/delete', async (c) => {
+    const body = await checkedBody(c, Deleted)
+    if (!body) return refuse(c)
+    remove(c.get('account'), body.agentId)
+    return c.json({ status: 'ok' })
+  })
+  return routes
+}

@@ -1,0 +1,193 @@
+import { randomUUID } from 'node:crypto'
+import { type Context, Hono } from 'hono'
+import * as v from 'valibot'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { facts } from '../../store/facts.ts'
+import { extrasOf, messageOf, messages } from '../../store/messages.ts'
+import { type StoredSkill, skills } from '../../store/skills.ts'
+import { atOf, stampOf } from '../../store/stamps.ts'
+import { turns } from '../../store/turns.ts'
+import { conversationAsText } from './conversationAsText.ts'
+import { conversations } from './conversations.ts'
+import { initiative } from './initiative.ts'
+
+const PAGE = 50
+const LARGEST_PAGE = 200
+const FOUND = 50
+
+const Text = v.pipe(v.string(), v.maxLength(20_000))
+const Address = v.pipe(v.string(), v.maxLength(2000), v.regex(/^(https?:\/\/|\/(?!\/))/i))
+const Pictures = v.optional(v.pipe(v.array(Address), v.maxLength(30)), [])
+const Stamp = v.union([v.string(), v.number()])
+
+const Send = v.object({
+  message: v.optional(Text, ''),
+  search: v.optional(v.boolean(), false),
+  userName: v.nullish(Text, ''),
+  client_msg_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
+  images: Pictures,
+  lib_images: Pictures,
+  type: v.optional(v.literal('voice')),
+  audio: v.optional(Address),
+  duration: v.optional(v.pipe(v.number(), v.minValue(0))),
+  asr: v.optional(Text),
+})
+const Search = v.object({ q: v.pipe(v.string(), v.trim(), v.maxLength(200)) })
+const Edit = v.object({ content: v.pipe(Text, v.trim(), v.minLength(1)) })
+const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
+const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
+const AutoRead = v.object({ auto_read: v.boolean() })
+
+type Asked = { Variables: { account: number; skill: StoredSkill } }
+
+/** The conversations with skill characters. */
+export function chat(service: Service) {
+  const { store, now } = service
+  const records = store.use(skills)
+  const history = store.use(messages)
+  const sent = store.use(turns)
+  const known = store.use(facts)
+  const conversation = conversations(service)
+  const { followUp } = initiative(service)
+
+  const routes = new Hono<Asked>()
+  routes.use('*', loggedIn)
+  routes.use('/:slug/*', async (c, next) => {
+    const skill = records.find(c.get('account'), c.req.param('slug'))
+    if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
+    c.set('skill', skill)
+    await next()
+  })
+
+  routes.get('/:slug/history', (c) => {
+    const skill = c.get('skill')
+    const { limit, before } = c.req.query()
+    const count = Math.min(Math.max(Math.floor(Number(limit)) || PAGE, 1), LARGEST_PAGE)
+    const rows = before ? history.before(skill.id, atOf(before) ?? 0, count) : history.latest(skill.id, count)
+    // Lists ask for the last message only; the open conversation asks without a number
+    const latest = rows.at(-1)
+    if (!limit && !before && latest && latest.at > skill.read_until)
+      records.change(skill.id, { read_until: latest.at })
+    return c.json(rows.map(messageOf))
+  })
+
+  routes.post('/:slug/send', async (c) => {
+    const body = await checkedBody(c, Send)
+    if (!body) return c.json(wrongBody, 400)
+    const { message, search, images, lib_images, type, audio, duration, asr } = body
+    const pictures = [...lib_images, ...images]
+    if (!message.trim() && pictures.length === 0)
+      return c.json({ success: false, error: '还没有写内容' }, 400)
+    const skill = c.get('skill')
+    const id = body.client_msg_id || randomUUID()
+    const accepted = conversation.accept(skill, {
+      id,
+      text: message,
+      search,
+      extras: {
+        images: pictures.length ? pictures : undefined,
+        ...(type === 'voice' && { type, audio, duration, asr: asr ?? message }),
+      },
+    })
+    if (!accepted.done) {
+      const { need, credits } = accepted
+      return c.json({ success: false, error: '积分不足', need, credits }, 403)
+    }
+    return c.json(await conversation.answer(skill.id, id))
+  })
+
+  routes.get('/:slug/pending', (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
+  routes.get('/:slug/followup', async (c) => c.json(await followUp(c.get('skill'))))
+  routes.post('/:slug/suggest', (c) => c.json({ suggestions: conversation.suggestions(c.get('skill')) }))
+
+  routes.post('/:slug/search', async (c) => {
+    const body = await checkedBody(c, Search)
+    if (!body) return c.json(wrongBody, 400)
+    return c.json(body.q ? history.search(c.get('skill').id, body.q, FOUND).map(messageOf) : [])
+  })
+
+  /** What lies before the page that a plain history answer holds. */
+  routes.get('/:slug/archived', (c) => {
+    const { id } = c.get('skill')
+    const recent = history.latest(id, PAGE)[0]
+    return c.json(recent ? history.before(id, recent.at, LARGEST_PAGE).map(messageOf) : [])
+  })
+
+  routes.post('/:slug/clear', (c) => {
+    const { id } = c.get('skill')
+    store.transaction(() => {
+      history.clear(id)
+      sent.clear(id)
+      known.clear(id)
+    })
+    return c.json({ success: true })
+  })
+
+  /** Rewrites the last thing that the user said. */
+  routes.post('/:slug/edit', async (c) => {
+    const body = await checkedBody(c, Edit)
+    if (!body) return c.json(wrongBody, 400)
+    const { id } = c.get('skill')
+    const last = history.lastOf(id, 'user')
+    if (!last) return c.json({ success: false, error: '没有可以修改的消息' }, 404)
+    store.transaction(() => {
+      history.rewrite(id, last.at, body.content, { ...extrasOf(last), edited: true })
+      known.forget(id, last.at)
+      conversation.remember(id, last.at, body.content)
+    })
+    return c.json({ success: true, ts: stampOf(last.at) })
+  })
+
+  routes.post('/:slug/delete', async (c) => {
+    const body = await checkedBody(c, Message)
+    if (!body) return c.json(wrongBody, 400)
+    const { id } = c.get('skill')
+    const at = atOf(body.ts)
+    const message = at === undefined ? undefined : history.find(id, at)
+    if (!message || message.role !== body.role) {
+      return c.json({ success: false, error: '这条消息不在记录里了' }, 404)
+    }
+    store.transaction(() => {
+      history.remove(id, message.at)
+      known.forget(id, message.at)
+    })
+    return c.json({ success: true })
+  })
+
+  /** The character forgets an exchange that the user took back. */
+  routes.post('/:slug/memory/remove', async (c) => {
+    const body = await checkedBody(c, Exchange)
+    if (!body) return c.json(wrongBody, 400)
+    const skill = c.get('skill')
+    const gone = [body.text, ...body.assistant_text.split('\n')].map((text) => text.trim()).filter(Boolean)
+    const memory = skill.memory.split('\n').filter((line) => !gone.some((text) => line.includes(text)))
+    records.change(skill.id, { memory: memory.join('\n') })
+    return c.json({ success: true })
+  })
+
+  routes.get('/:slug/export', (c) => download(c, conversationAsText(store, c.get('skill'), now())))
+
+  routes.get('/:slug/auto-read', (c) => {
+    const { auto_read } = c.get('skill')
+    return c.json({ auto_read: auto_read === null ? null : auto_read === 1 })
+  })
+  routes.post('/:slug/auto-read', async (c) => {
+    const body = await checkedBody(c, AutoRead)
+    if (!body) return c.json(wrongBody, 400)
+    records.change(c.get('skill').id, { auto_read: body.auto_read ? 1 : 0 })
+    return c.json({ success: true })
+  })
+
+  return routes
+}
+
+function download(c: Context, { name, text }: { name: string; text: string }) {
+  c.header('content-type', 'text/plain; charset=utf-8')
+  c.header(
+    'content-disposition',
+    `attachment; filename="chat.txt"; filename*=UTF-8''${encodeURIComponent(name)}`,
+  )
+  return c.body(text)
+}

@@ -1,0 +1,24 @@
+import { messages } from '../../store/messages.ts'
+import type { StoredSkill } from '../../store/skills.ts'
+import type { Store } from '../../store/store.ts'
+import { previewOf } from '../../writer/markup.ts'
+
+const PAGE = 1000
+
+const dateOf = (at: number) => new Date(at / 1000).toLocaleString('sv').slice(0, 16)
+
+/** The whole conversation, to keep and to read. */
+export function conversationAsText(store: Store, { id, name, slug }: StoredSkill, now: number) {
+  const history = store.use(messages)
+  const who = name || slug
+  const lines = [`与${who}的聊天记录`, `导出于 ${dateOf(now * 1000)}`, '']
+  let page = history.after(id, 0, PAGE)
+  while (page.length) {
+    for (const { at, role, content, more } of page) {
+      const words = content.includes('](') || !content.trim() ? previewOf(content, more) : content
+      lines.push(`[${dateOf(at)}] ${role === 'user' ? '我' : who}：${words}`)
+    }
+    page = history.after(id, page.at(-1)?.at ?? 0, PAGE)
+  }
+  return { name: `与${who}的聊天记录.txt`, text: `${lines.join('\n')}\n` }
+}

@@ -1,0 +1,42 @@
+import { Hono } from 'hono'
+import { loggedIn } from '../guards/whoAsks.ts'
+import type { Service } from '../service.ts'
+
+const PREVIEW = 200
+
+/** Exported chats come in UTF-8, from older phones and computers in GB 18030 or UTF-16. Undefined for what isn't text. */
+function textOf(bytes: Uint8Array): string | undefined {
+  const isWide = bytes[0] === 0xff && bytes[1] === 0xfe
+  for (const encoding of isWide ? ['utf-16le'] : ['utf-8', 'gb18030']) {
+    try {
+      const text = new TextDecoder(encoding, { fatal: true }).decode(bytes)
+      return text.includes('\0') ? undefined : text.replace(/\r\n?/g, '\n').trim()
+    } catch {
+      // The next one may fit
+    }
+  }
+  return undefined
+}
+
+/** Chats that the user brings along: /api/import/. */
+export function imports(_service: Service) {
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use(loggedIn)
+
+  /** With a `slug` the file is for a character in the making, else the wizard has yet to be opened for it. */
+  routes.post('/upload', async (c) => {
+    const { file, slug } = await c.req.parseBody()
+    if (!(file instanceof File)) return c.json({ error: '请选择聊天记录文件' }, 400)
+    const text = textOf(new Uint8Array(await file.arrayBuffer()))
+    if (text === undefined) return c.json({ error: '只能导入文本格式的聊天记录' }, 400)
+    if (!text) return c.json({ error: '文件里没有聊天记录' }, 400)
+    return c.json({
+      status: 'ok',
+      char_count: Array.from(text).length,
+      preview: text.slice(0, PREVIEW),
+      parsed_text: text,
+      need_analyze: !slug,
+    })
+  })
+  return routes
+}

@@ -1,0 +1,265 @@
+import {
+  type BigEvent,
+  type LifeProfile,
+  type LifeRecord,
+  relationshipLevels,
+} from '../../../contract/life.ts'
+import type { Service } from '../../service.ts'
+import { bonds } from '../../store/bonds.ts'
+import { credits } from '../../store/credits.ts'
+import { type LifeRow, lives } from '../../store/lives.ts'
+import { achievementsOf, unlockReached } from './achievements.ts'
+import { addDays, daysBetween, dayText } from './days.ts'
+import { seededRandom } from './random.ts'
+import { beginLife, decide, type Life, liveDay, worldTime } from './simulation.ts'
+
+/** What a life costs at its start, and each further day. */
+const PRICE = 32
+/** After a long absence only the last days are lived, and paid. */
+const MOST_DAYS_AT_ONCE = 3
+
+const DIARY_AFFINITY = 10
+
+const ladder = [
+  { from: 0, emoji: '👋' },
+  { from: 10, emoji: '🙂' },
+  { from: 30, emoji: '😊' },
+  { from: 60, emoji: '🤝' },
+  { from: 100, emoji: '💛' },
+  { from: 160, emoji: '💗' },
+  { from: 250, emoji: '❤️' },
+]
+
+const copy = (row: LifeRow): Life => JSON.parse(row.state)
+
+/** Keeps the lives of all characters: begins them, lets the days pass, takes what the user does. */
+export function lifeKeeper({ store, now }: Service) {
+  const rows = store.use(lives)
+  const money = store.use(credits)
+  const bond = store.use(bonds)
+  const dice = (account: number, character: string, day: string) =>
+    seededRandom(`${account}/${character}/${day}`)
+
+  /** Lets the days since the last look pass. A life whose next day can't be paid pauses. */
+  function advance(account: number, character: string): LifeRow | undefined {
+    return store.transaction(() => {
+      const row = rows.find(account, character)
+      if (!row?.is_enabled || row.is_paused) return row
+      const today = dayText(now())
+      const missed = daysBetween(row.lived_until, today)
+      if (missed <= 0) return row
+
+      let life = copy(row)
+      let isPaused = 0
+      life._offline_narrative = ''
+      for (let back = Math.min(missed, MOST_DAYS_AT_ONCE) - 1; back >= 0; back--) {
+        if (!money.charge(account, PRICE, `${life.name}的生活`)) {
+          isPaused = 1
+          break
+        }
+        const day = addDays(today, -back)
+        life = liveDay(life, day, back > 0, dice(account, character, day))
+      }
+      life = unlockReached(life, bond.of(account, character).affinity, now())
+      const next = { ...row, state: JSON.stringify(life), is_paused: isPaused, lived_until: today }
+      rows.save(account, next)
+      return next
+    })
+  }
+
+  const open = (account: number, character: string) => {
+    const row = advance(account, character)
+    return row?.is_enabled ? { row, life: copy(row) } : undefined
+  }
+
+  /** Changes a life that is on; undefined when there is none or `change` refuses. */
+  function change<T>(
+    account: number,
+    character: string,
+    step: (life: Life) => { life: Life; result: T } | undefined,
+  ) {
+    return store.transaction(() => {
+      const found = open(account, character)
+      const changed = found && step(found.life)
+      if (!found || !changed) return undefined
+      rows.save(account, { ...found.row, state: JSON.stringify(changed.life) })
+      return changed.result
+    })
+  }
+
+  /** The record as it is told; what has requests of its own stays out. */
+  function recordOf(account: number, { row, life }: { row: LifeRow; life: Life }): LifeRecord {
+    const {
+      dreams: _dreams,
+      memories: _memories,
+      timeline: _timeline,
+      diary: _diary,
+      letters: _letters,
+      goal: _goal,
+      goalAchieved: _achieved,
+      turning: _turning,
+      unlocked: _unlocked,
+      newUnlocks: _fresh,
+      diaryUnlocked: _open,
+      dreamStep: _step,
+      ...told
+    } = life
+    return {
+      ...told,
+      life_enabled: true,
+      life_paused: row.is_paused === 1,
+      _world_time: worldTime(life, now()),
+      _affinity: { value: bond.of(account, row.character_id).affinity },
+    }
+  }
+
+  return {
+    open,
+    advance,
+    record(account: number, character: string) {
+      const found = open(account, character)
+      return found && recordOf(account, found)
+    },
+    tick: (account: number) => {
+      for (const character of rows.running(account)) advance(account, character)
+    },
+
+    enable(account: number, character: string, name: string, profile: LifeProfile | null) {
+      return store.transaction(() => {
+        const today = dayText(now())
+        const known = rows.find(account, character)
+        if (known?.is_enabled) return { refused: '生活已开启', isPoor: false }
+        if (known) {
+          // The days it was off are neither lived nor paid; today is, unless it was lived already
+          const livedUntil = known.lived_until === today ? today : addDays(today, -1)
+          rows.save(account, { ...known, is_enabled: 1, is_paused: 0, lived_until: livedUntil })
+          return { refused: undefined, isPoor: false }
+        }
+        if (!money.charge(account, PRICE, `${name}的生活档案`)) return { refused: '积分不足', isPoor: true }
+        const random = dice(account, character, today)
+        const life = liveDay(beginLife(name, profile, today, random), today, false, random)
+        rows.save(account, {
+          character_id: character,
+          state: JSON.stringify(life),
+          is_enabled: 1,
+          is_paused: 0,
+          lived_until: today,
+        })
+        return { refused: undefined, isPoor: false }
+      })
+    },
+    disable: (account: number, character: string) =>
+      store.transaction(() => {
+        const row = rows.find(account, character)
+        if (!row?.is_enabled) return false
+        rows.save(account, { ...row, is_enabled: 0 })
+        return true
+      }),
+    togglePause: (account: number, character: string) =>
+      store.transaction(() => {
+        const row = rows.find(account, character)
+        if (!row?.is_enabled) return false
+        // The days of a pause are neither lived nor paid later
+        rows.save(account, {
+          ...row,
+          is_paused: row.is_paused ? 0 : 1,
+          lived_until: row.is_paused ? dayText(now()) : row.lived_until,
+        })
+        return true
+      }),
+
+    achievements(account: number, character: string) {
+      const found = open(account, character)
+      if (!found) return undefined
+      return {
+        achievements: achievementsOf(found.life, bond.of(account, character).affinity),
+        new_unlocks: found.life.newUnlocks,
+      }
+    },
+    acknowledge: (account: number, character: string) =>
+      change(account, character, (life) => ({ life: { ...life, newUnlocks: [] }, result: true })),
+
+    /** The request names no letter; the newest unread one is what a user opens first. */
+    readLetter: (account: number, character: string) =>
+      change(account, character, (life) => {
+        const newest = life.letters.findLast(({ read }) => !read)
+        const letters = life.letters.map((letter) => (letter === newest ? { ...letter, read: true } : letter))
+        return { life: { ...life, letters }, result: true }
+      }),
+
+    pendingEvent(account: number, character: string): BigEvent | null {
+      const turning = open(account, character)?.life.turning
+      if (!turning) return null
+      const { theme: _theme, ...event } = turning
+      return event
+    },
+    choose: (account: number, character: string, label: string) =>
+      change(account, character, (life) => {
+        const today = dayText(now())
+        const decided = decide(life, label, today, dice(account, character, `${today}/${label}`))
+        return decided && { life: decided.life, result: decided.outcome }
+      }),
+    cancelEvent: (account: number, character: string) =>
+      change(account, character, (life) =>
+        life.turning ? { life: { ...life, turning: null }, result: true } : undefined,
+      ),
+
+    /** Whoever knows a character a little may read the diary; others get a friendly no. */
+    askDiary: (account: number, character: string) =>
+      change(account, character, (life) => {
+        if (life.diaryUnlocked)
+          return { life, result: { msg: '不是给你看过了吗，抽屉没锁。', unlocked: false } }
+        if (bond.of(account, character).affinity < DIARY_AFFINITY) {
+          return { life, result: { msg: '日记啊……再熟一点，我就给你看。', unlocked: false } }
+        }
+        return {
+          life: { ...life, diaryUnlocked: true },
+          result: { msg: '好吧，只给你看。不许笑我的字。', unlocked: true },
+        }
+      }),
+    receiveStars: (account: number, character: string, amount: number, key: string) =>
+      store.transaction(() => {
+        if (!rows.receive(account, key)) return
+        bond.grow(account, character, Math.min(20, amount / 100), now())
+        change(account, character, (life) => ({
+          life: {
+            ...life,
+            events: [
+              ...life.events,
+              {
+                id: `stars-${key}`,
+                date: dayText(now()),
+                title: '收到你的星币',
+                description: `收到了 ${amount} 星币，舍不得花，先放在小盒子里。`,
+                sentiment: 'positive',
+                type: 'gift',
+                status: 'resolved',
+              },
+            ],
+          },
+          result: true,
+        }))
+      }),
+    chatted: (account: number, character: string) => void bond.grow(account, character, 0.5, now()),
+
+    relationship(account: number, character: string) {
+      const { affinity, highest } = bond.of(account, character)
+      const place = ladder.findLastIndex(({ from }) => affinity >= from)
+      const from = ladder[place]?.from ?? 0
+      const next = ladder[place + 1]?.from
+      const progress = next === undefined ? 1 : (affinity - from) / (next - from)
+      return {
+        affinity: Math.round(affinity),
+        highest: Math.round(highest),
+        level: relationshipLevels[place],
+        emoji: ladder[place]?.emoji,
+        progress,
+        total_progress: Math.min(1, (place + progress) / ladder.length),
+        history: bond.history(account, character).map(({ ts, affinity: value }) => ({
+          ts: new Date(ts).toISOString(),
+          affinity: value,
+        })),
+      }
+    },
+  }
+}

@@ -1,0 +1,119 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { LifeRecord } from '../../../contract/life.ts'
+import { credits } from '../../store/credits.ts'
+import { testService } from '../../testService.ts'
+import { seededRandom } from './random.ts'
+import { beginLife, liveDay } from './simulation.ts'
+
+const day = 86_400_000
+interface Reply {
+  life: LifeRecord
+  diary: { content: string; locked: boolean }[]
+}
+
+const start = Date.parse('2026-12-01T10:00:00')
+
+afterEach(() => void vi.useRealTimers())
+
+function world(balance = 500) {
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
+  const made = testService()
+  const { account, headers } = made.logIn(balance)
+  const ask = async (path: string, body?: unknown) => {
+    const response = await made.ask(`/api/agent/life/${path}`, {
+      method: body === undefined ? 'GET' : 'POST',
+      headers: { ...headers, 'content-type': 'application/json' },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    })
+    return { status: response.status, reply: (await response.json()) as Reply }
+  }
+  const balanceNow = () => made.store.use(credits).balance(account)
+  return { ask, balanceNow, pass: (ms: number) => vi.setSystemTime(Date.now() + ms), app: made, headers }
+}
+
+test('a life costs its start and each further day, and a long absence only the last three', async () => {
+  const { ask, balanceNow, pass } = world()
+  expect((await ask('lin')).status).toBe(404)
+  const { reply } = await ask('lin/enable', { meta: { name: '林' } })
+  expect(reply).toMatchObject({
+    success: true,
+    credits: 468,
+    life: { life_enabled: true, _cumulative_days: 1 },
+  })
+  expect((await ask('lin/enable', { meta: null })).reply).toEqual({ success: false, error: '生活已开启' })
+  await ask('lin')
+  expect(balanceNow()).toBe(468)
+  pass(20 * day)
+  const { life } = (await ask('lin')).reply
+  expect(life._cumulative_days).toBe(21)
+  expect(life.events?.filter(({ type }) => type === 'offline').length).toBeGreaterThanOrEqual(2)
+  expect(balanceNow()).toBe(468 - 3 * 32)
+})
+
+test('a life that can no longer be paid pauses, and a paused one costs nothing', async () => {
+  const { ask, balanceNow, pass } = world(40)
+  await ask('lin/enable', { meta: null })
+  pass(day)
+  expect((await ask('lin')).reply.life.life_paused).toBe(true)
+  expect(balanceNow()).toBe(8)
+})
+
+test('without credits no life begins', async () => {
+  const { ask, balanceNow } = world(10)
+  expect(await ask('lin/enable', { meta: null })).toEqual({
+    status: 402,
+    reply: { success: false, error: '积分不足' },
+  })
+  expect(balanceNow()).toBe(10)
+  expect((await ask('lin')).status).toBe(404)
+})
+
+test('the diary stays closed until the character knows the user', async () => {
+  const { ask } = world()
+  await ask('lin/enable', { meta: null })
+  expect((await ask('lin/diary')).reply).toMatchObject({
+    unlocked: false,
+    diary: [{ content: '', locked: true }],
+  })
+  expect((await ask('lin/diary/ask', {})).reply).toMatchObject({ success: true, unlocked: false })
+  for (let times = 0; times < 20; times++) await ask('lin/chat-ping', {})
+  expect((await ask('lin/diary/ask', {})).reply).toMatchObject({ success: true, unlocked: true })
+  const { diary } = (await ask('lin/diary')).reply
+  expect(diary[0]?.locked).toBe(false)
+  expect(diary[0]?.content.length).toBeGreaterThan(10)
+})
+
+test('the same gift of stars counts once, however often its card is looked at', async () => {
+  const { ask, app, headers } = world()
+  const gift = { amount_coin: 500, biz_key: '1-lin-500' }
+  await ask('lin/star-receive', gift)
+  await ask('lin/star-receive', gift)
+  const reply = await (await app.ask('/api/agent/lin/relationship', { headers })).json()
+  expect(reply).toMatchObject({ affinity: 5, level: '陌生', emoji: '👋' })
+})
+
+test('another account sees nothing of a life', async () => {
+  const { ask, app } = world()
+  await ask('lin/enable', { meta: null })
+  const other = app.logIn()
+  expect((await app.ask('/api/agent/life/lin', { headers: other.headers })).status).toBe(404)
+  expect((await app.ask('/api/agent/life/lin')).status).toBe(401)
+  expect((await app.ask('/api/agent/life/light-tick', { method: 'POST' })).status).toBe(200)
+})
+
+test('years of days stay sound: levels within bounds, lists bounded, no marker left in a text', () => {
+  const random = seededRandom('years')
+  let life = beginLife('林', { setting: '江湖' }, '2025-01-01', random)
+  for (let count = 0; count < 500; count++) {
+    const date = new Date(Date.UTC(2025, 0, 1 + count)).toISOString().slice(0, 10)
+    life = liveDay(life, date, false, random)
+    for (const level of [life.mood.level, life.health.level, ...Object.values(life.mood.dimensions)]) {
+      expect(level).toBeGreaterThanOrEqual(0)
+      expect(level).toBeLessThanOrEqual(1)
+    }
+  }
+  const whole = JSON.stringify(life)
+  expect(whole).not.toMatch(/[{](friend|work|home|city)[}]|undefined|NaN/)
+  expect(whole.length).toBeLessThan(200_000)
+  expect(life.wallet.balance).toBeGreaterThan(0)
+})

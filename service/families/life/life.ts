@@ -1,0 +1,172 @@
+import { type Context, Hono } from 'hono'
+import * as v from 'valibot'
+import type { LifeProfile } from '../../../contract/life.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { agents } from '../../store/agents.ts'
+import { credits } from '../../store/credits.ts'
+import { skills } from '../../store/skills.ts'
+import { lifeKeeper } from './keeper.ts'
+import { lifeAsText } from './lifeAsText.ts'
+
+const Text = v.optional(v.pipe(v.string(), v.maxLength(20_000)))
+const Profile = v.nullish(
+  v.object({
+    name: Text,
+    gender: Text,
+    identity: Text,
+    age: v.optional(v.union([v.string(), v.number()])),
+    tags: v.optional(v.union([v.string(), v.array(v.string())])),
+    appearance: Text,
+    backstory: Text,
+    setting: Text,
+    persona: Text,
+    speaking_style: Text,
+  }),
+)
+const Enable = v.object({ meta: Profile })
+const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
+const Stars = v.object({
+  amount_coin: v.pipe(v.number(), v.minValue(1), v.maxValue(10_000_000)),
+  biz_key: v.pipe(v.string(), v.minLength(1), v.maxLength(200)),
+})
+
+const noLife = { success: false, error: '还没有开启生活' }
+const wrong = { success: false, error: '参数错误' }
+
+async function bodyOf<Schema extends v.GenericSchema>(c: Context, schema: Schema) {
+  const checked = v.safeParse(schema, await c.req.json().catch(() => undefined))
+  return checked.success ? checked.output : undefined
+}
+
+/** The paths below /api/agent/: the simulated lives, and how close a character feels to the user. */
+export function life(service: Service) {
+  const keeper = lifeKeeper(service)
+  const money = service.store.use(credits)
+  const ownSkills = service.store.use(skills)
+  const ownAgents = service.store.use(agents)
+  /** Characters that live on the device only aren't known here, and may have a life all the same. */
+  const known = (account: number, id: string) =>
+    ownSkills.find(account, id) ?? ownAgents.find(account, id) ?? null
+  const routes = new Hono<{ Variables: { account: number } }>()
+
+  // The client sends it at every start, also before anybody has logged in
+  routes.post('/life/light-tick', (c) => {
+    const account = c.get('account') as number | undefined
+    if (account !== undefined) keeper.tick(account)
+    return c.json({ success: true })
+  })
+
+  routes.use('/life/*', loggedIn)
+  routes.get('/:id/relationship', loggedIn, (c) =>
+    c.json(keeper.relationship(c.get('account'), c.req.param('id'))),
+  )
+
+  routes.get('/life/:id', (c) => {
+    const record = keeper.record(c.get('account'), c.req.param('id'))
+    return record ? c.json({ success: true, life: record, generating: false }) : c.json(noLife, 404)
+  })
+  routes.post('/life/:id/enable', async (c) => {
+    const account = c.get('account')
+    const id = c.req.param('id')
+    const body = await bodyOf(c, Enable)
+    if (!body) return c.json(wrong, 400)
+    const profile = (body.meta ?? known(account, id)) as LifeProfile | null
+    const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
+    if (refused) return c.json({ success: false, error: refused }, isPoor ? 402 : 200)
+    return c.json({ success: true, life: keeper.record(account, id), credits: money.balance(account) })
+  })
+  routes.post('/life/:id/toggle-pause', (c) => {
+    const account = c.get('account')
+    const id = c.req.param('id')
+    if (!keeper.togglePause(account, id)) return c.json(noLife, 404)
+    const record = keeper.record(account, id)
+    return c.json({ success: true, life_paused: record?.life_paused, life: record })
+  })
+  routes.post('/life/:id/disable', (c) =>
+    keeper.disable(c.get('account'), c.req.param('id')) ? c.json({ success: true }) : c.json(noLife, 404),
+  )
+
+  /** A list of a life, with what else its reply carries. */
+  const list = (
+    path: string,
+    tell: (found: NonNullable<ReturnType<typeof keeper.open>>['life']) => Record<string, unknown>,
+  ) =>
+    routes.get(`/life/:id/${path}`, (c) => {
+      const found = keeper.open(c.get('account'), c.req.param('id') ?? '')
+      return found ? c.json({ success: true, ...tell(found.life) }) : c.json(noLife, 404)
+    })
+
+  list('dreams', ({ dreams }) => ({ dreams: dreams.toReversed() }))
+  list('memories', ({ memories }) => ({ memories: memories.toReversed() }))
+  list('timeline', ({ timeline }) => ({ timeline: timeline.toReversed() }))
+  list('diary', ({ diary, diaryUnlocked }) => ({
+    unlocked: diaryUnlocked,
+    diary: diary
+      .toReversed()
+      .map((page) => ({ ...page, content: diaryUnlocked ? page.content : '', locked: !diaryUnlocked })),
+  }))
+  list('letters', ({ letters }) => ({
+    letters: letters.toReversed(),
+    unread: letters.filter(({ read }) => !read).length,
+  }))
+  list('goal', ({ goal, goalAchieved, turning }) => ({
+    goal,
+    goal_achieved: goalAchieved,
+    storyline: turning ? [{ day: turning.days_left ?? 1, event: turning.title }] : [],
+  }))
+
+  routes.get('/life/:id/achievements', (c) => {
+    const found = keeper.achievements(c.get('account'), c.req.param('id'))
+    return found ? c.json({ success: true, ...found }) : c.json(noLife, 404)
+  })
+  routes.post('/life/:id/achievements/clear-new', (c) =>
+    c.json({ success: keeper.acknowledge(c.get('account'), c.req.param('id')) ?? false }),
+  )
+  routes.post('/life/:id/letters/read', (c) =>
+    c.json({ success: keeper.readLetter(c.get('account'), c.req.param('id')) ?? false }),
+  )
+
+  routes.get('/life/:id/big-events', (c) =>
+    c.json({ success: true, pending: keeper.pendingEvent(c.get('account'), c.req.param('id')) }),
+  )
+  routes.post('/life/:id/big-events/choose', async (c) => {
+    const body = await bodyOf(c, Choice)
+    if (!body) return c.json(wrong, 400)
+    const outcome = keeper.choose(c.get('account'), c.req.param('id'), body.choice)
+    return outcome === undefined
+      ? c.json({ success: false, error: '这件事已经过去了' }, 409)
+      : c.json({ success: true, event: { outcome } })
+  })
+  routes.post('/life/:id/big-events/cancel', (c) =>
+    keeper.cancelEvent(c.get('account'), c.req.param('id'))
+      ? c.json({ success: true })
+      : c.json({ success: false, error: '没有正在进行的事' }, 409),
+  )
+
+  routes.post('/life/:id/diary/ask', (c) => {
+    const answer = keeper.askDiary(c.get('account'), c.req.param('id'))
+    return answer ? c.json({ success: true, ...answer }) : c.json(noLife, 404)
+  })
+  routes.post('/life/:id/chat-ping', (c) => {
+    keeper.chatted(c.get('account'), c.req.param('id'))
+    return c.json({ success: true })
+  })
+  routes.post('/life/:id/star-receive', async (c) => {
+    const body = await bodyOf(c, Stars)
+    if (!body) return c.json(wrong, 400)
+    keeper.receiveStars(c.get('account'), c.req.param('id'), body.amount_coin, body.biz_key)
+    return c.json({ success: true })
+  })
+
+  routes.get('/life/:id/export', (c) => {
+    const found = keeper.open(c.get('account'), c.req.param('id'))
+    if (!found) return c.json(noLife, 404)
+    const name = encodeURIComponent(`${found.life.name}的生活.txt`)
+    return c.body(lifeAsText(found.life), 200, {
+      'Content-Type': 'text/plain; charset=utf-8',
+      'Content-Disposition': `attachment; filename="life.txt"; filename*=UTF-8''${name}`,
+    })
+  })
+  return routes
+}

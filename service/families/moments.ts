@@ -1,0 +1,18 @@
+import { Hono } from 'hono'
+import { chatTsToMillis } from '../../contract/chat.ts'
+import { loggedIn } from '../guards/whoAsks.ts'
+import type { Service } from '../service.ts'
+import { momentNews } from '../store/momentNews.ts'
+
+export function moments({ store }: Service) {
+  const news = store.use(momentNews)
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use(loggedIn)
+
+  /** `since` is a local time such as "2000-01-01 00:00:00". */
+  routes.get('/unread', (c) => {
+    const since = chatTsToMillis(c.req.query('since'))
+    return c.json({ has_unread: news.isSince(c.get('account'), since) })
+  })
+  return routes
+}

@@ -1,0 +1,50 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import type { ServerProfile, StartupData } from '../../../contract/account.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { type FullProfile, profiles } from '../../store/profiles.ts'
+import { ProfileFields } from '../user/profile.ts'
+
+const Name = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(20)))
+const Changes = v.object({ ...ProfileFields, nickname: Name, name: Name })
+
+const accountProfile = (person: FullProfile): ServerProfile => ({
+  nickname: person.nickname,
+  name: person.nickname,
+  username: person.phone ?? person.email ?? '',
+  phone: person.phone ?? '',
+  gender: person.gender,
+  bio: person.bio,
+  age: person.age,
+  birthday: person.birthday,
+  avatar: person.avatar === '__img__' ? '/api/user/avatar' : person.avatar,
+})
+
+/** What the account family tells about the user who is logged in. */
+export function account({ store }: Service) {
+  const people = store.use(profiles)
+  const routes = new Hono<{ Variables: { account: number } }>()
+
+  routes.get('/profile', loggedIn, (c) =>
+    c.json({ success: true, profile: accountProfile(people.read(c.get('account'))) }),
+  )
+
+  routes.post('/profile', loggedIn, async (c) => {
+    const body = await checkedBody(c, Changes)
+    if (!body) return c.json(wrongBody, 400)
+    const { nickname, name, ...changes } = body
+    people.change(c.get('account'), { ...changes, nickname: nickname || name })
+    return c.json({ success: true })
+  })
+
+  routes.get('/startup-data', loggedIn, (c) => {
+    const person = people.read(c.get('account'))
+    const profile = accountProfile(person)
+    const { username } = profile
+    const data: StartupData = { logged_in: true, username, profile, credits: person.credits }
+    return c.json(data)
+  })
+  return routes
+}

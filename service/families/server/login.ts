@@ -1,0 +1,114 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import type { CarrierLoginReply } from '../../../contract/account.ts'
+import { hashPassword, isPassword } from '../../guards/passwords.ts'
+import { type Asked, endLogin, renewLogin } from '../../guards/whoAsks.ts'
+import { numberOfThisPhone } from '../../outside/carrier.ts'
+import { openAccount } from '../../seeds/newAccount.ts'
+import type { Service } from '../../service.ts'
+import { accounts } from '../../store/accounts.ts'
+import { codes } from '../../store/codes.ts'
+import { Code, Email, Password, Phone, readEntries, Text, TypedPassword } from './entries.ts'
+import { openLogin } from './openLogin.ts'
+
+const PasswordLogin = v.object({
+  username: Text,
+  password: TypedPassword,
+  remember_me: v.optional(v.boolean(), false),
+})
+const CodeLogin = v.object({ phone: Phone, code: Code })
+const EmailLogin = v.object({
+  email: Email,
+  code: Code,
+  type: v.optional(v.picklist(['login', 'register']), 'login'),
+  remember_me: v.optional(v.boolean(), false),
+})
+const CarrierLogin = v.object({ token: v.pipe(v.string(), v.nonEmpty()) })
+const Registration = v.object({
+  phone: Phone,
+  password: Password,
+  code: Code,
+  nickname: v.pipe(v.string(), v.trim(), v.nonEmpty('请输入昵称'), v.maxLength(16, '昵称最多16个字符')),
+  invite_code: Text,
+})
+
+export const wrongCode = { success: false, error: '验证码错误或已过期' }
+
+/** The ways into an account, and out of it. */
+export function login(service: Service) {
+  const { store, now } = service
+  const people = store.use(accounts)
+  const sentCodes = store.use(codes)
+
+  return new Hono<Asked>()
+    .post('/login', async (c) => {
+      const posted = await readEntries(c, PasswordLogin)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { username, password, remember_me } = posted.entries
+      const account = people.byPhone(username)
+      // One answer for both, so that nobody learns which numbers have an account
+      if (!(await isPassword(password, account?.password)) || !account) {
+        return c.json({ success: false, error: '密码错误或手机号错误' }, 401)
+      }
+      return c.json(await openLogin(c, service, account, remember_me))
+    })
+
+    .post('/phone-login', async (c) => {
+      const posted = await readEntries(c, CodeLogin)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { phone, code } = posted.entries
+      const known = people.byPhone(phone)
+      // A registration that got stuck after this step begins again with the same code
+      const accepted = known?.password ? (['fresh'] as const) : (['fresh', 'checked'] as const)
+      if (!sentCodes.take(phone, code, now(), accepted, 'checked')) return c.json(wrongCode, 400)
+      return c.json(await openLogin(c, service, known ?? openAccount(service, { phone })))
+    })
+
+    .post('/register', async (c) => {
+      const posted = await readEntries(c, Registration)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { phone, password, code, nickname, invite_code } = posted.entries
+      if (!sentCodes.take(phone, code, now(), ['fresh', 'checked'], 'spent')) return c.json(wrongCode, 400)
+      const hashed = await hashPassword(password)
+      const known = people.byPhone(phone)
+      if (known?.password) return c.json({ success: false, error: '该手机号已注册，请直接登录' }, 409)
+      const account = known ?? openAccount(service, { phone })
+      people.register(account.id, { password: hashed, nickname, invitedWith: invite_code })
+      return c.json(await openLogin(c, service, { ...account, nickname }))
+    })
+
+    .post('/login-by-email', async (c) => {
+      const posted = await readEntries(c, EmailLogin)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { email, code, type, remember_me } = posted.entries
+      if (!sentCodes.take(email, code, now(), ['fresh'], 'spent')) return c.json(wrongCode, 400)
+      const known = people.byEmail(email)
+      if (type === 'login' && !known) return c.json({ success: false, error: '该邮箱尚未注册' }, 404)
+      if (type === 'register' && known) {
+        return c.json({ success: false, error: '该邮箱已注册，请直接登录' }, 409)
+      }
+      return c.json(await openLogin(c, service, known ?? openAccount(service, { email }), remember_me))
+    })
+
+    .post('/phone-auth-login', async (c) => {
+      const posted = await readEntries(c, CarrierLogin)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const phone = numberOfThisPhone(c, service)
+      const known = people.byPhone(phone)
+      const account = known ?? openAccount(service, { phone })
+      const opened = await openLogin(c, service, account)
+      const reply: CarrierLoginReply = { ...opened, is_new: !known, need_password: !account.password }
+      return c.json(reply)
+    })
+
+    .post('/refresh', async (c) => {
+      const held = c.get('login')
+      if (!held) return c.json({ success: false, error: '请先登录' }, 401)
+      return c.json({ success: true, token: await renewLogin(c, service, held) })
+    })
+
+    .post('/logout', (c) => {
+      endLogin(c, service, c.get('login'))
+      return c.json({ success: true })
+    })
+}

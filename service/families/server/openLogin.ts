@@ -1,0 +1,22 @@
+import type { Context } from 'hono'
+import type { LoginReply } from '../../../contract/account.ts'
+import { beginLogin } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import type { Account } from '../../store/accounts.ts'
+
+/** Every way in ends here. The refresh token never leaves the service: the cookie of the login takes its place. */
+export async function openLogin(
+  c: Context,
+  service: Service,
+  account: Account,
+  remembered = true,
+): Promise<LoginReply> {
+  const token = await beginLogin(c, service, account.id, remembered)
+  return {
+    success: true,
+    access_token: token,
+    refresh_token: '',
+    username: account.nickname || account.phone || account.email || '',
+    phone: account.phone ?? '',
+  }
+}

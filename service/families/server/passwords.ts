@@ -1,0 +1,66 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import { readToken } from '../../guards/accessToken.ts'
+import { hashPassword, isPassword } from '../../guards/passwords.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { accounts } from '../../store/accounts.ts'
+import { codes } from '../../store/codes.ts'
+import { logins } from '../../store/logins.ts'
+import { Code, FirstPassword, Password, Phone, readEntries, TypedPassword } from './entries.ts'
+import { wrongCode } from './login.ts'
+import { openLogin } from './openLogin.ts'
+
+const First = v.object({ phone: Phone, new_password: FirstPassword, access_token: v.string() })
+const Reset = v.object({ phone: Phone, code: Code, new_password: Password })
+const Change = v.object({ old_password: TypedPassword, new_password: Password })
+
+export function passwords(service: Service) {
+  const { store, now } = service
+  const people = store.use(accounts)
+  const held = store.use(logins)
+
+  return new Hono<{ Variables: { account: number; login: { id: string } } }>()
+    .post('/set-password', async (c) => {
+      const posted = await readEntries(c, First)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { phone, new_password, access_token } = posted.entries
+      const token = await readToken(service, access_token)
+      const isHeld = token && token.exp * 1000 > now() && held.byId(token.login, now())
+      const account = isHeld ? people.byId(token.user_id) : undefined
+      if (account?.phone !== phone) {
+        return c.json({ success: false, error: '登录信息已失效，请重新一键登录' }, 400)
+      }
+      const hashed = await hashPassword(new_password)
+      if (!people.setFirstPassword(account.id, hashed)) {
+        return c.json({ success: false, error: '已设置过登录密码，请直接登录' }, 409)
+      }
+      return c.json({ success: true })
+    })
+
+    .post('/reset-password', async (c) => {
+      const posted = await readEntries(c, Reset)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { phone, code, new_password } = posted.entries
+      if (!store.use(codes).take(phone, code, now(), ['fresh'], 'spent')) return c.json(wrongCode, 400)
+      const account = people.byPhone(phone)
+      if (!account) return c.json({ success: false, error: '该手机号尚未注册' }, 404)
+      people.setPassword(account.id, await hashPassword(new_password))
+      // Whoever knew the old password is out
+      held.endAll(account.id)
+      return c.json(await openLogin(c, service, account))
+    })
+
+    .put('/password', loggedIn, async (c) => {
+      const posted = await readEntries(c, Change)
+      if (!posted.ok) return c.json(posted.refusal, 400)
+      const { old_password, new_password } = posted.entries
+      const account = people.byId(c.get('account'))
+      if (!account || !(await isPassword(old_password, account.password))) {
+        return c.json({ success: false, error: '原密码错误' }, 400)
+      }
+      people.setPassword(account.id, await hashPassword(new_password))
+      held.endAll(account.id, c.get('login').id)
+      return c.json({ success: true })
+    })
+}

@@ -1,0 +1,28 @@
+import { Hono } from 'hono'
+import type { Service } from '../../service.ts'
+import { account } from './account.ts'
+import { codes } from './codes.ts'
+import { login } from './login.ts'
+import { passwords } from './passwords.ts'
+import { sunTimes } from './sunTimes.ts'
+
+const noCard = { active: false, card_id: 0, hours: 0, usage_days: 0, expire_at: '' }
+
+/** The account family, and what the client asks before anybody has logged in. */
+export function server(service: Service) {
+  const routes = new Hono()
+    .route('/', login(service))
+    .route('/', codes(service))
+    .route('/', passwords(service))
+    .route('/', account(service))
+
+  routes.get('/chatcard-status', (c) => c.json(noCard))
+
+  routes.get('/theme/sun-times', (c) => {
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+    return c.json({ code: 0, ...sunTimes(service.now(), timeZone), source: 'noaa' }, 200, {
+      'cache-control': 'no-store',
+    })
+  })
+  return routes
+}

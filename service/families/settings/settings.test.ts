@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest'
+import { storedKeyMark } from '../../../contract/settings.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import { testService } from '../../testService.ts'
+
+const model = {
+  id: 'm1',
+  name: 'A',
+  provider: 'custom',
+  model_id: 'a-1',
+  base_url: 'https://model.example/v1',
+}
+
+function settingsOwner() {
+  const made = testService()
+  const login = made.logIn()
+  return {
+    ...made,
+    stored: () => made.store.use(appSettings).read(login.account),
+    ask: made.browser(login),
+  }
+}
+
+test('model keys stay in the service when the record travels to a page and back', async () => {
+  const { ask, stored } = settingsOwner()
+  const vision_model = { model_id: 'v', api_key: 'sk-vision', base_url: 'https://see.example' }
+  await ask('/api/settings', {
+    models: [{ ...model, api_key: 'sk-first' }],
+    vision_model,
+    later: { kept: true },
+  })
+
+  const { status: _status, ...record } = await ask('/api/settings')
+  expect(JSON.stringify(record)).not.toContain('sk-')
+  const second = { ...model, id: 'm2', api_key: 'sk-second' }
+  await ask('/api/settings', {
+    ...record,
+    font_size: 18,
+    models: [second, ...(record as { models: [] }).models],
+  })
+  expect(stored()).toEqual({
+    models: [second, { ...model, api_key: 'sk-first' }],
+    vision_model,
+    later: { kept: true },
+    font_size: 18,
+  })
+
+  await ask('/api/settings', { ...record, models: [{ ...model, api_key: '' }] })
+  expect(stored().models?.[0]?.api_key).toBe('')
+})
+
+test.each([[[]], ['text'], [{ success: false, error: '请先登录' }], [{ models: 'none' }]])(
+  'what is no settings record changes nothing: %o',
+  async (body) => {
+    const { ask, stored } = settingsOwner()
+    await ask('/api/settings', { theme: 'dark' })
+    expect(await ask('/api/settings', body)).toMatchObject({ status: 400, success: false })
+    expect(stored()).toEqual({ theme: 'dark' })
+  },
+)
+
+test('a trial uses the stored key for its own address and for no other', async () => {
+  const { ask } = settingsOwner()
+  await ask('/api/settings', { models: [{ ...model, api_key: 'sk-first' }] })
+  const called = vi.fn<typeof fetch>(async () =>
+    Response.json({ choices: [{ message: { content: '你好' } }] }),
+  )
+  vi.stubGlobal('fetch', called)
+  const trial = { base_url: model.base_url, model_id: 'a-1', api_key: storedKeyMark }
+  const result = await ask('/api/settings/test', trial)
+  await ask('/api/settings/test', { ...trial, base_url: 'https://other.example/v1' })
+  vi.unstubAllGlobals()
+
+  expect(result).toMatchObject({ success: true, model: 'a-1', latency_ms: expect.any(Number) })
+  const sent = called.mock.calls.map(([address, init]) => [
+    address,
+    new Headers(init?.headers).get('authorization'),
+  ])
+  expect(sent).toEqual([
+    ['https://model.example/v1/chat/completions', 'Bearer sk-first'],
+    ['https://other.example/v1/chat/completions', null],
+  ])
+})
+
+test('a refused trial tells the reason, and the diagnostics keep it', async () => {
+  const { ask } = settingsOwner()
+  vi.stubGlobal('fetch', async () => new Response('', { status: 401 }))
+  const trial = { base_url: model.base_url, model_id: 'a-1', api_key: 'sk-wrong' }
+  const { success, error } = await ask('/api/settings/test', trial)
+  vi.unstubAllGlobals()
+  expect([success, error]).toEqual([false, expect.stringContaining('密钥')])
+  expect((await ask('/api/diagnostics/llm-metrics?last=20')).text).toContain(error)
+})

@@ -1,0 +1,58 @@
+import { resolve } from 'node:path'
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import { storedKeyFor, withoutKeys, withStoredKeys } from './modelKeys.ts'
+import { testModel } from './testModel.ts'
+
+const Text = v.pipe(v.string(), v.maxLength(2000))
+const model = { model_id: v.optional(Text), api_key: v.optional(Text), base_url: v.optional(Text) }
+
+/** Only the members that the service itself reads; all others travel through unchanged. */
+const Settings = v.pipe(
+  v.unknown(),
+  v.check((record) => !Array.isArray(record)),
+  v.looseObject({
+    models: v.optional(v.array(v.looseObject({ ...model, id: Text }))),
+    active_model_id: v.optional(Text),
+    vision_model: v.optional(v.looseObject(model)),
+    wan_model: v.optional(v.looseObject(model)),
+  }),
+  // The answer of a failed read, posted back, would wipe everything
+  v.check((record) => !('error' in record)),
+)
+const Trial = v.object({ base_url: Text, model_id: Text, api_key: v.optional(Text, '') })
+
+export function settings(service: Service) {
+  const records = service.store.use(appSettings)
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use('*', loggedIn)
+
+  routes.get('/', (c) => c.json(withoutKeys(records.read(c.get('account')))))
+
+  routes.post('/', async (c) => {
+    const record = await checkedBody(c, Settings)
+    if (!record) return c.json(wrongBody, 400)
+    const account = c.get('account')
+    records.write(account, withStoredKeys(record as AppSettings, records.read(account)))
+    return c.json({ success: true })
+  })
+
+  routes.post('/test', async (c) => {
+    const trial = await checkedBody(c, Trial)
+    if (!trial) return c.json(wrongBody, 400)
+    const { base_url, model_id } = trial
+    const isStored = trial.api_key === storedKeyMark
+    const api_key = isStored
+      ? storedKeyFor(records.read(c.get('account')), base_url, model_id)
+      : trial.api_key
+    return c.json(await testModel(service, { base_url, model_id, api_key }))
+  })
+
+  routes.get('/data-path', (c) => c.json({ current: resolve(service.settings.dataFolder) }))
+  return routes
+}

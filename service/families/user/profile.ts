@@ -1,0 +1,80 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import type { LocalUserProfile } from '../../../contract/account.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { pictureKind } from '../../guards/pictures.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { pictures } from '../../store/pictures.ts'
+import { profiles } from '../../store/profiles.ts'
+
+const Text = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)))
+/** Forms send their empty number fields as text or null. */
+const Age = v.optional(
+  v.pipe(
+    v.nullable(v.union([v.number(), v.string()])),
+    v.transform((age) => (age === null || age === '' ? null : Number(age))),
+    v.nullable(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(150))),
+  ),
+)
+
+export const ProfileFields = {
+  gender: Text(10),
+  bio: Text(200),
+  age: Age,
+  birthday: v.optional(v.pipe(v.string(), v.regex(/^(\d{4}-\d{2}-\d{2})?$/))),
+}
+const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_000) })
+
+/** "2026-12-26 08:15:03" in the phone's own time. */
+const localTime = (at: number) => new Date(at).toLocaleString('sv-SE')
+
+/** The profile that the phone keeps: /api/user/profile and the picture that belongs to it. */
+export function profile({ store }: Service) {
+  const records = store.use(profiles)
+  const avatars = store.use(pictures)
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use('/profile', loggedIn)
+  routes.use('/avatar', loggedIn)
+
+  routes.get('/profile', (c) => {
+    const { nickname, created_at, gender, avatar, bio, age, birthday, credits } = records.read(
+      c.get('account'),
+    )
+    const local: LocalUserProfile = {
+      name: nickname,
+      gender,
+      avatar,
+      bio,
+      age,
+      birthday,
+      created_at: localTime(created_at),
+      credits,
+    }
+    return c.json(local)
+  })
+
+  routes.put('/profile', async (c) => {
+    const body = await checkedBody(c, Changes)
+    if (!body) return c.json(wrongBody, 400)
+    const { name, ...changes } = body
+    records.change(c.get('account'), { ...changes, nickname: name })
+    return c.json({ success: true })
+  })
+
+  routes.get('/avatar', (c) => {
+    const picture = avatars.read(`user-${c.get('account')}`)
+    if (!picture) return c.json({ error: '还没有头像' }, 404)
+    return c.body(picture.bytes, 200, { 'content-type': picture.type, 'cache-control': 'private, no-cache' })
+  })
+
+  routes.post('/avatar', async (c) => {
+    const { file } = await c.req.parseBody()
+    const bytes = file instanceof File ? new Uint8Array(await file.arrayBuffer()) : undefined
+    if (!bytes || !pictureKind(bytes)) return c.json({ success: false, error: '请选择图片文件' }, 400)
+    avatars.write(`user-${c.get('account')}`, bytes)
+    records.change(c.get('account'), { avatar: '__img__' })
+    return c.json({ success: true, avatar: '__img__' })
+  })
+  return routes
+}

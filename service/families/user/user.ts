@@ -1,0 +1,42 @@
+import { Hono } from 'hono'
+import type { CreditsBalance } from '../../../contract/account.ts'
+import { type Asked, loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import { credits } from '../../store/credits.ts'
+import { profile } from './profile.ts'
+
+/** /api/user/: the user of this phone. */
+export function user(service: Service) {
+  const { store, now } = service
+  const money = store.use(credits)
+  const records = store.use(appSettings)
+
+  const anyone = new Hono<Asked>()
+  // The login that this service holds says whose data it is; the posted name is only what the client believes
+  anyone.post('/switch-account', (c) => c.json({ success: true, logged_in: c.get('account') !== undefined }))
+
+  const own = new Hono<{ Variables: { account: number } }>()
+  own.get('/key-status', loggedIn, (c) =>
+    c.json({ success: true, configured: records.activeModel(c.get('account')) !== undefined }),
+  )
+
+  own.get('/credits', loggedIn, (c) => {
+    const midnight = new Date(now()).setHours(0, 0, 0, 0)
+    const account = c.get('account')
+    const balance: CreditsBalance = {
+      success: true,
+      credits: money.balance(account),
+      ...money.sums(account, midnight),
+    }
+    return c.json(balance)
+  })
+
+  own.get('/models', loggedIn, (c) => {
+    const { models = [], active_model_id = '' } = records.read(c.get('account'))
+    const shown = models.map(({ id, name, provider, model_id }) => ({ id, name, provider, model_id }))
+    return c.json({ models: shown, active_id: active_model_id })
+  })
+
+  return new Hono().route('/', anyone).route('/', own).route('/', profile(service))
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { testService } from '../testService.ts'
+
+test.each([
+  ['the page itself', { host: '127.0.0.1:8080', origin: 'http://127.0.0.1:8080' }, 200],
+  ['a download in a new window', { host: 'localhost:8080', 'sec-fetch-site': 'same-origin' }, 200],
+  ['the address typed by hand', { host: '[::1]:8080', 'sec-fetch-site': 'none' }, 200],
+  ['the phone application', { host: '192.168.1.5:8080' }, 200],
+  ['another site', { host: '127.0.0.1:8080', origin: 'https://evil.example' }, 403],
+  ['another program on this machine', { host: '127.0.0.1:8080', origin: 'http://127.0.0.1:3000' }, 403],
+  ['a page without an origin', { host: '127.0.0.1:8080', origin: 'null' }, 403],
+  ['a picture on another site', { host: '127.0.0.1:8080', 'sec-fetch-site': 'cross-site' }, 403],
+  ['a name that points here', { host: 'evil.example:8080', 'sec-fetch-site': 'same-origin' }, 403],
+])('%s: %o', async (_who, headers, status) => {
+  const { ask } = testService()
+  for (const path of ['/api/version', '/outside/cloud/api/activities/announce-latest']) {
+    const response = await ask(path, { headers })
+    expect(response.status).toBe(status)
+    expect(response.headers.get('access-control-allow-origin')).toBeNull()
+  }
+})
+
+test('a body over 20 MB is refused, also when its size is not told', async () => {
+  const { ask, logIn } = testService()
+  const { headers } = logIn()
+  const megabyte = new Uint8Array(1024 * 1024)
+  const body = new ReadableStream({
+    start(controller) {
+      for (let sent = 0; sent < 21; sent++) controller.enqueue(megabyte)
+      controller.close()
+    },
+  })
+  const response = await ask('/api/settings', {
+    method: 'POST',
+    headers,
+    body,
+    duplex: 'half',
+  } as RequestInit)
+  expect(response.status).toBe(413)
+  expect(await response.json()).toEqual({ success: false, error: '文件过大，最大 20MB' })
+})
+
+test('unknown paths and broken bodies are answered with JSON', async () => {
+  const { ask, logIn } = testService()
+  const { headers } = logIn()
+  expect(await (await ask('/api/nothing/here')).json()).toMatchObject({ success: false })
+  const broken = await ask('/api/server/login', { method: 'POST', headers, body: '{' })
+  expect(broken.status).toBe(400)
+  expect(await broken.json()).toMatchObject({ success: false })
+})

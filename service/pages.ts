@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import type { ServiceSettings } from './settings.ts'
+
+const originOf = (address: string) => (/^https?:/i.test(address) ? new URL(address).origin : '')
+
+/** Pages run the scripts of this service only; the speech detector compiles its runtime in the page. */
+function contentPolicy({ cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase }: ServiceSettings) {
+  const parties = [cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase].map(originOf)
+  return [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' http: https: data: blob:",
+    "media-src 'self' http: https: data: blob:",
+    `connect-src ${["'self'", 'data:', 'blob:', ...new Set(parties.filter(Boolean))].join(' ')}`,
+    "frame-src 'self'",
+    "frame-ancestors 'self'",
+    "object-src 'none'",
+    "base-uri 'self'",
+    "form-action 'self'",
+  ].join('; ')
+}
+
+const attribute = (text: string) => text.replace(/[&"<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+
+/** The built client: its pages with the addresses of the outside parties filled in, and its files as they are. */
+export function pages(folder: string, settings: ServiceSettings) {
+  const policy = contentPolicy(settings)
+  const addresses: Record<string, string> = {
+    'cloud-service-base': settings.cloudServiceBase,
+    'media-storage-base': settings.mediaStorageBase,
+    'weather-base': settings.weatherBase,
+    'geocoding-base': settings.geocodingBase,
+  }
+  const fill = (page: string) =>
+    page.replace(/(<meta name="([\w-]+)" content=")[^"]*/g, (tag, start: string, name: string) =>
+      Object.hasOwn(addresses, name) ? start + attribute(addresses[name] ?? '') : tag,
+    )
+
+  const routes = new Hono()
+  routes.get('/:path{(?:[\\w-]+/)*[\\w-]*(?:\\.html)?}', async (c, next) => {
+    const path = c.req.param('path')
+    const file = path.endsWith('.html') ? path : join(path, 'index.html')
+    const page = await readFile(join(folder, file), 'utf8').catch(() => undefined)
+    if (page === undefined) return next()
+    return c.html(fill(page), 200, { 'content-security-policy': policy, 'cache-control': 'no-cache' })
+  })
+  routes.use(
+    '*',
+    serveStatic({
+      root: folder,
+      onFound: (path, c) => {
+        const isHashed = path.startsWith(join(folder, 'assets/'))
+        c.header('cache-control', isHashed ? 'public, max-age=31536000, immutable' : 'public, max-age=3600')
+      },
+    }),
+  )
+  return routes
+}

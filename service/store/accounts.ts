@@ -1,0 +1,44 @@
+import type { Store } from './store.ts'
+
+export interface Account {
+  id: number
+  phone: string | null
+  email: string | null
+  /** Hashed; null while the owner has set none. */
+  password: string | null
+  nickname: string
+}
+
+export type NewAccount = Partial<Omit<Account, 'id'>>
+
+export function accounts(store: Store) {
+  const { db } = store
+  const columns = 'id, phone, email, password, nickname'
+  const byId = db.prepare(`select ${columns} from account where id = ?`)
+  const byPhone = db.prepare(`select ${columns} from account where phone = ?`)
+  const byEmail = db.prepare(`select ${columns} from account where email = ?`)
+  const add = db.prepare(
+    'insert into account (phone, email, password, nickname, created_at) values (?, ?, ?, ?, ?) returning id',
+  )
+  const setPassword = db.prepare('update account set password = ? where id = ?')
+  const setFirstPassword = db.prepare('update account set password = ? where id = ? and password is null')
+  const register = db.prepare('update account set password = ?, nickname = ?, invited_with = ? where id = ?')
+  const any = db.prepare('select 1 from account limit 1')
+
+  return {
+    isEmpty: () => any.get() === undefined,
+    byId: (id: number) => byId.get(id) as Account | undefined,
+    byPhone: (phone: string) => byPhone.get(phone) as Account | undefined,
+    byEmail: (email: string) => byEmail.get(email) as Account | undefined,
+    add({ phone = null, email = null, password = null, nickname = '' }: NewAccount, now: number): Account {
+      const { id } = add.get(phone, email, password, nickname, now) as { id: number }
+      return { id, phone, email, password, nickname }
+    },
+    setPassword: (id: number, password: string) => void setPassword.run(password, id),
+    /** False when there is one already. */
+    setFirstPassword: (id: number, password: string) => setFirstPassword.run(password, id).changes === 1,
+    register(id: number, entries: { password: string; nickname: string; invitedWith: string }) {
+      register.run(entries.password, entries.nickname, entries.invitedWith, id)
+    },
+  }
+}

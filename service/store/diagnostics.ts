@@ -1,0 +1,77 @@
+import type { Store } from './store.ts'
+
+const most = 200
+
+export interface Failure {
+  at: number
+  /** Which request or task it was. */
+  source: string
+  message: string
+  stack: string
+}
+
+export interface ModelCall {
+  at: number
+  /** "chat", "test" … */
+  purpose: string
+  model: string
+  milliseconds: number
+  input_tokens: number
+  cached_tokens: number
+  output_tokens: number
+  /** Empty when it was answered. */
+  error: string
+}
+
+/** Tokens, and the keys that model providers like to repeat in their error texts. */
+const withoutSecrets = (text: string) =>
+  text
+    .replace(/\beyJ[\w-]+\.[\w-]+(\.[\w-]+)?/g, '…')
+    .replace(/\b(Bearer|Basic) +\S+/gi, '$1 …')
+    .replace(/\b(sk|key|ak)-[\w*-]{4,}/gi, '…')
+    .replace(/((?:api[_-]?key|token|password|secret)["']?\s*[:=]\s*["']?)[^\s"'&,}]+/gi, '$1…')
+
+/** What went wrong, and how the models answered; the newest records of each, without keys and tokens. */
+export function diagnostics(store: Store) {
+  const { db } = store
+  const addFailure = db.prepare(
+    'insert into failure (account_id, at, source, message, stack) values (?, ?, ?, ?, ?)',
+  )
+  const failures = db.prepare(`
+    select at, source, message, stack from failure where account_id = ? or account_id is null
+    order by id desc limit ?`)
+  const clearFailures = db.prepare(`delete from failure where id <= (select max(id) from failure) - ${most}`)
+  const addCall = db.prepare(
+    `insert into model_call
+    (at, purpose, model, milliseconds, input_tokens, cached_tokens, output_tokens, error)
+    values (?, ?, ?, ?, ?, ?, ?, ?)`,
+  )
+  const calls = db.prepare('select * from model_call order by id desc limit ?')
+  const clearCalls = db.prepare(
+    `delete from model_call where id <= (select max(id) from model_call) - ${most}`,
+  )
+
+  return {
+    noteFailure(account: number | undefined, source: string, failure: unknown, now: number) {
+      const { message, stack = '' } = failure instanceof Error ? failure : new Error(String(failure))
+      const [told, where] = [withoutSecrets(message).slice(0, 300), withoutSecrets(stack).slice(0, 2000)]
+      addFailure.run(account ?? null, now, source, told, where)
+      clearFailures.run()
+    },
+    failures: (account: number, last: number) => failures.all(account, last) as unknown as Failure[],
+    noteModelCall(call: ModelCall) {
+      addCall.run(
+        call.at,
+        call.purpose,
+        call.model,
+        Math.round(call.milliseconds),
+        call.input_tokens,
+        call.cached_tokens,
+        call.output_tokens,
+        withoutSecrets(call.error).slice(0, 300),
+      )
+      clearCalls.run()
+    },
+    modelCalls: (last: number) => calls.all(last) as unknown as ModelCall[],
+  }
+}

@@ -1,0 +1,39 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { Store } from './store.ts'
+
+export interface Login {
+  id: string
+  account_id: number
+  /** 1 when the user asked to stay logged in. */
+  remembered: number
+}
+
+const digest = (cookie: string) => createHash('sha256').update(cookie).digest('hex')
+
+/** The logins that this service holds. The browser has a random value in its cookie, the store only its digest. */
+export function logins(store: Store) {
+  const { db } = store
+  const add = db.prepare('insert into login values (?, ?, ?, ?, ?)')
+  const find = db.prepare('select id, account_id, remembered from login where id = ? and expires_at > ?')
+  const extend = db.prepare('update login set expires_at = ? where id = ?')
+  const end = db.prepare('delete from login where id = ?')
+  const endAll = db.prepare('delete from login where account_id = ? and id <> ?')
+  const clear = db.prepare('delete from login where expires_at <= ?')
+
+  return {
+    /** Gives what the cookie has to hold. */
+    add(account: number, remembered: boolean, now: number, expiresAt: number) {
+      const cookie = randomBytes(32).toString('base64url')
+      clear.run(now)
+      add.run(digest(cookie), account, Number(remembered), now, expiresAt)
+      return { cookie, login: { id: digest(cookie), account_id: account, remembered: Number(remembered) } }
+    },
+    byCookie: (cookie: string, now: number) => find.get(digest(cookie), now) as Login | undefined,
+    byId: (id: string, now: number) => find.get(id, now) as Login | undefined,
+    extend: (id: string, expiresAt: number) => void extend.run(expiresAt, id),
+    end: (id: string) => void end.run(id),
+    endByCookie: (cookie: string) => void end.run(digest(cookie)),
+    /** After a new password nobody stays logged in by the old one, except who set it. */
+    endAll: (account: number, except = '') => void endAll.run(account, except),
+  }
+}

@@ -1,0 +1,14 @@
+import { randomBytes } from 'node:crypto'
+import type { Store } from './store.ts'
+
+/** Random keys of this service, each made when it is first needed. */
+export function secrets(store: Store) {
+  const add = store.db.prepare('insert into secret values (?, ?) on conflict do nothing')
+  const find = store.db.prepare('select value from secret where name = ?')
+  return {
+    of(name: string) {
+      add.run(name, randomBytes(32).toString('hex'))
+      return (find.get(name) as { value: string }).value
+    },
+  }
+}

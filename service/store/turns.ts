@@ -1,0 +1,42 @@
+import type { Store } from './store.ts'
+
+export interface Turn {
+  client_msg_id: string
+  /** The place of the user's message. */
+  at: number
+  price: number
+  search: number
+  /** The reply form as JSON; null while the character is still writing. */
+  answer: string | null
+}
+
+/** The turns of the user, each named by the client so that a repeat is known as one. */
+export function turns(store: Store) {
+  const { db } = store
+  const columns = 'client_msg_id, at, price, search, answer'
+  const find = db.prepare(`select ${columns} from chat_turn where skill_id = ? and client_msg_id = ?`)
+  const open = db.prepare(
+    `select ${columns} from chat_turn where skill_id = ? and answer is null order by at`,
+  )
+  const add = db.prepare(
+    'insert into chat_turn (skill_id, client_msg_id, at, price, search) values (?, ?, ?, ?, ?)',
+  )
+  const answer = db.prepare('update chat_turn set answer = ? where skill_id = ? and client_msg_id = ?')
+  const remove = db.prepare('delete from chat_turn where skill_id = ? and client_msg_id = ?')
+  const forgetBefore = db.prepare(
+    'delete from chat_turn where skill_id = ? and at < ? and answer is not null',
+  )
+  const clear = db.prepare('delete from chat_turn where skill_id = ?')
+
+  return {
+    find: (skill: number, id: string) => find.get(skill, id) as Turn | undefined,
+    open: (skill: number) => open.all(skill) as unknown as Turn[],
+    add: (skill: number, { client_msg_id, at, price, search }: Omit<Turn, 'answer'>) =>
+      void add.run(skill, client_msg_id, at, price, search),
+    answer: (skill: number, id: string, reply: string) => void answer.run(reply, skill, id),
+    remove: (skill: number, id: string) => void remove.run(skill, id),
+    /** Old answers are asked for no more. */
+    forgetBefore: (skill: number, at: number) => void forgetBefore.run(skill, at),
+    clear: (skill: number) => void clear.run(skill),
+  }
+}

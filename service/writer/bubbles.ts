@@ -1,0 +1,16 @@
+const MOST_BUBBLES = 4
+
+/** The messages of a reply: characters write each on a line of its own. */
+export function bubblesOf(reply: string, isUnsplit: boolean): string[] {
+  const text = reply.trim()
+  // Code and lists need their lines
+  if (/^(```|\s*([-*]|\d+[.、]) )/m.test(text)) return [text]
+  const lines = text
+    .split(/\n+/)
+    .map((line) => line.trim())
+    .filter(Boolean)
+  // Only an empty line is drawn as a break
+  if (isUnsplit) return lines.length ? [lines.join('\n\n')] : []
+  const rest = lines.splice(MOST_BUBBLES - 1)
+  return rest.length ? [...lines, rest.join('\n\n')] : lines
+}

@@ -1,0 +1,79 @@
+import type { Line, Scene } from '../scene.ts'
+import { riddles } from './games.ts'
+import { heavy, type Reading, readingsOf } from './readings.ts'
+import type { Talker } from './whoTalks.ts'
+
+/** Where the conversation stands when the user's last message arrives. */
+export interface Standing {
+  /** The last message of the user. */
+  text: string
+  /** What the character said before it, as one text. */
+  lastReply: string
+  /** So many of the character's last replies ended with a question. */
+  questionsInARow: number
+  /** What heavy thing the user has spoken of in one of the messages before this one. */
+  burden?: Reading
+  /** A question of the character that this message may answer. */
+  question?: string[]
+  /** The story that the character told last, within its last few replies. */
+  story?: { nextPart?: string; isRecent: boolean }
+  riddle?: { answer: string; accepted: RegExp; guesses: number }
+}
+
+/** The conversation as turns: what one side said until the other spoke. */
+function turnsOf(lines: Line[]): { role: Line['role']; text: string }[] {
+  const turns: { role: Line['role']; text: string }[] = []
+  for (const { role, content } of lines) {
+    const last = turns.at(-1)
+    if (last?.role === role) last.text += `\n${content}`
+    else turns.push({ role, text: content })
+  }
+  return turns
+}
+
+const plain = (part: string) => part.replaceAll('|', '\n')
+
+function openStory(replies: string[], stories: string[][]): Standing['story'] {
+  const recent = replies.slice(-5)
+  for (const [age, reply] of recent.toReversed().entries()) {
+    for (const parts of stories) {
+      const told = parts.findLastIndex((part) => reply.includes(plain(part)))
+      if (told >= 0) return { nextPart: parts[told + 1], isRecent: age === 0 }
+    }
+  }
+}
+
+function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
+  const recent = turns.slice(-8)
+  const asked = recent.findLastIndex(
+    ({ role, text }) => role === 'assistant' && riddles.some(([question]) => text.includes(question)),
+  )
+  const [, answer, accepted] = riddles.find(([question]) => recent[asked]?.text.includes(question)) ?? []
+  if (!answer || !accepted) return
+  const since = recent.slice(asked + 1)
+  if (since.some(({ role, text }) => role === 'assistant' && text.includes(answer))) return
+  return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
+}
+
+export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing {
+  const turns = turnsOf(lines)
+  const text = (lines.at(-1)?.content ?? '').replaceAll('\n===\n', '\n')
+  const replies = turns.filter(({ role }) => role === 'assistant')
+  const lastReply = replies.at(-1)?.text ?? ''
+  const quiet = replies.findLastIndex(({ text }) => !/[？?][^\n]{0,3}$/.test(text))
+  const recent = turns.filter(({ role }) => role === 'user').slice(-4, -1)
+  return {
+    text,
+    lastReply,
+    questionsInARow: replies.length - 1 - quiet,
+    burden: recent
+      .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
+      .findLast((reading) => heavy.has(reading)),
+    question: manner.questions.find(([ask = '']) => lastReply.endsWith(plain(ask))),
+    riddle: openRiddle(turns),
+    story: openStory(
+      replies.map(({ text }) => text),
+      life?.stories ?? [],
+    ),
+  }
+}

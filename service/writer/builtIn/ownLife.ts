@@ -1,0 +1,24 @@
+import type { PictureName, TuneName } from '../keepsakes.ts'
+import type { AboutSelf } from './manner.ts'
+
+export type PartOfDay = 'morning' | 'day' | 'evening' | 'night'
+
+/** What one character has to tell of itself; lines are written as in `Manner`. */
+export interface OwnLife {
+  manner: 'calm' | 'bright' | 'dry' | 'playful'
+  about: Record<AboutSelf, string>
+  doing: Record<PartOfDay, string>
+  /** Small things that it mentions unasked. */
+  moments: string[]
+  /** Each told in parts, one for each time the user wants to know more. */
+  stories: string[][]
+  photos: [picture: PictureName, words: string][]
+  tune: TuneName
+}
+
+export function partOfDay(now: number): PartOfDay {
+  const hour = new Date(now).getHours()
+  if (hour >= 5 && hour < 11) return 'morning'
+  if (hour >= 11 && hour < 18) return 'day'
+  return hour >= 18 && hour < 23 ? 'evening' : 'night'
+}

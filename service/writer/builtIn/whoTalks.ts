@@ -1,0 +1,60 @@
+import { officialSlug } from '../../seeds/people.ts'
+import { type PictureName, pictures } from '../keepsakes.ts'
+import type { Character } from '../scene.ts'
+import { azhou } from './lives/azhou.ts'
+import { guyan } from './lives/guyan.ts'
+import { lingyu } from './lives/lingyu.ts'
+import { xiaoman } from './lives/xiaoman.ts'
+import type { AboutSelf, Manner } from './manner.ts'
+import { bright } from './manners/bright.ts'
+import { calm } from './manners/calm.ts'
+import { dry } from './manners/dry.ts'
+import { playful } from './manners/playful.ts'
+import type { OwnLife } from './ownLife.ts'
+
+const manners = { calm, bright, dry, playful }
+const lives: Record<string, OwnLife> = { [officialSlug]: lingyu, 林小满: xiaoman, 顾砚: guyan, 阿舟: azhou }
+
+/** A character as the built-in writer plays it; one that the user made has no life written for it. */
+export interface Talker {
+  manner: Manner
+  life?: OwnLife
+  about: Record<AboutSelf, string>
+}
+
+/** The manner that most words of the persona speak for; without any, the same character always has the same one. */
+function mannerOf({ key, style, persona, impression, occupation }: Character): Manner {
+  // The user's own words for its style weigh more than a long story about it
+  const words = `${style} ${style} ${style} ${impression} ${persona} ${occupation}`
+  const scores = Object.values(manners).map((manner) => ({
+    manner,
+    score: words.match(manner.signs)?.length ?? 0,
+  }))
+  const best = Math.max(...scores.map(({ score }) => score))
+  const fitting = scores.filter(({ score }) => score === best)
+  const number = [...key].reduce((sum, sign) => sum + (sign.codePointAt(0) ?? 0), 0)
+  return fitting[number % fitting.length]?.manner ?? calm
+}
+
+function aboutOf({ name, age, occupation, persona }: Character): Talker['about'] {
+  const likes = /(?<!不)喜欢[：:]?\s*([^。；;\n]{2,40})/.exec(persona)?.[1]
+  return {
+    whoAreYou: occupation ? `我是${name}。|${occupation}。` : `我是${name}。`,
+    yourAge: age ? `${age}。` : '这个先保密。',
+    yourJob: occupation ? `${occupation}。` : '什么都做一点。',
+    yourPlace: '离你一条消息远的地方。',
+    yourLikes: likes ? `喜欢${likes}。` : '喜欢听你说话。|这句不是客气。',
+    yourFamily: '家里的事，以后慢慢讲给你听。',
+  }
+}
+
+export function talkerOf(character: Character): Talker {
+  const life = Object.hasOwn(lives, character.key) ? lives[character.key] : undefined
+  if (life) return { manner: manners[life.manner], life, about: life.about }
+  return { manner: mannerOf(character), about: aboutOf(character) }
+}
+
+/** Pictures that anybody could have taken. */
+export const anyonesPictures = (['moon', 'noodles', 'tea', 'sea', 'rain-window', 'plum'] as const).filter(
+  (name: PictureName) => name in pictures,
+)

@@ -1,0 +1,21 @@
+import type { Scene } from './scene.ts'
+
+const first = [
+  '谢谢你愿意告诉我。\n我不走，你慢慢说。\n现在身边有人吗？有的话，先去他旁边待一会儿，好不好。',
+  '我听见了，而且我很在意。\n先别一个人待着。能不能现在给一个你信得过的人打个电话？\n打不出去的话，拨 12356，那边有人一直醒着。',
+]
+
+const again = [
+  '我还在。\n你不用把它说清楚，只要告诉我：你现在安全吗？',
+  '这种时候觉得没有出路，是因为太疼了，不是因为真的没有。\n12356 那边的人很会陪人熬过今晚，拨过去，我在这里等你。',
+  '先做一件小事：喝口水，把脚踩在地上。\n然后去有人的地方，或者拨 12356。别的都可以等。',
+]
+
+/** What a character says to someone who speaks of hurting themselves: plain, close, and towards people who can help. */
+export function consolation({ lines, random }: Scene): string {
+  const said = new Set(lines.filter(({ role }) => role === 'assistant').map(({ content }) => content))
+  const isNew = (text: string) => !said.has(text.split('\n')[0] ?? '')
+  const fresh = first.every(isNew) ? first : again.filter(isNew)
+  const from = fresh.length ? fresh : again
+  return from[Math.floor(random() * from.length)] ?? ''
+}

@@ -1,0 +1,35 @@
+/** Pictures and tunes that come with the client, for characters to send. */
+export const pictures = {
+  'rain-window': '雨夜的窗',
+  umbrella: '架子上的一把伞',
+  tickets: '一叠旧车票',
+  croissants: '刚出炉的可颂',
+  cat: '趴着的橘猫',
+  dawn: '凌晨四点的街',
+  book: '摊开在修复台上的旧书',
+  tea: '一壶茶',
+  plum: '窗外的梅枝',
+  sea: '傍晚的海',
+  train: '夜车的窗',
+  microphone: '立在草地里的话筒',
+  moon: '屋顶上的月亮',
+  noodles: '一碗热汤面',
+} as const
+
+export const tunes = {
+  'before-the-rain-stops': { title: '雨停之前', cover: 'rain-window' },
+  'first-batch': { title: '第一炉', cover: 'croissants' },
+  'bamboo-paper': { title: '竹纸', cover: 'plum' },
+  'late-train': { title: '晚点的火车', cover: 'train' },
+} as const
+
+export type PictureName = keyof typeof pictures
+export type TuneName = keyof typeof tunes
+
+const address = (name: PictureName) => `/pictures/${name}.webp`
+
+export const picture = (name: PictureName) => `![img](${address(name)})`
+
+/** The tag that the client draws as a song card. */
+export const tune = (name: TuneName, artist: string) =>
+  `[music:${tunes[name].title}|${artist}|/tunes/${name}.mp3|${address(tunes[name].cover)}]`

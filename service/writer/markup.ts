@@ -1,0 +1,13 @@
+/** A message as one line of a list: pictures, songs and stickers by name, everything else as it was written. */
+export function previewOf(content: string, more: string | null): string {
+  const words = content
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, '[图片]')
+    .replace(/\[music:([^|\]]+)[^\]]*\]/g, '[音乐] $1')
+    .replace(/\[表情：([^\]]+)\]/g, '[$1]')
+    .replaceAll('[VOICE]', '')
+    .replace(/\s+(===\s+)?/g, ' ')
+    .trim()
+  if (words) return words.slice(0, 120)
+  const { type, images } = JSON.parse(more ?? '{}') as { type?: string; images?: string[] }
+  return type === 'voice' ? '[语音]' : images?.length ? '[图片]' : ''
+}

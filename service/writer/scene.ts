@@ -1,0 +1,45 @@
+import type { ImageSharing } from '../../contract/skill.ts'
+import type { Fact } from '../store/facts.ts'
+
+/** Who speaks. */
+export interface Character {
+  /** Its slug or id. */
+  key: string
+  name: string
+  gender: string
+  age: number | null
+  occupation: string
+  persona: string
+  memory: string
+  /** How it speaks, in the user's words. */
+  style: string
+  boundaries: string
+  impression: string
+  imageSharing: ImageSharing
+  temperature: number
+}
+
+export interface Line {
+  role: 'user' | 'assistant'
+  content: string
+  /** Epoch milliseconds. */
+  at: number
+  images?: string[]
+}
+
+/** All that a reply may draw on. */
+export interface Scene {
+  character: Character
+  /** What the user is called; empty while unknown. */
+  userName: string
+  /** The conversation, oldest first. */
+  lines: Line[]
+  /** What the user has told, latest first. */
+  facts: Fact[]
+  /** Old lines that the user asked to be looked up, oldest first; undefined when nothing was asked for. */
+  found?: Line[]
+  /** How the character feels, 0 to 1. */
+  mood: number
+  now: number
+  random: () => number
+}

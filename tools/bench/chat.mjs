@@ -1,0 +1,100 @@
+// A conversation of 10,000 messages, all of them held by the screen: opening it, scrolling back, a reply that grows.
+
+/** @typedef {import('./visit.mjs').Row} Row */
+/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('@playwright/test').Page} Page */
+
+const MESSAGES = 10_000
+const FRAMES = 240
+const GROWTHS = 60
+
+/** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
+async function work(page, act) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  const spent = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+  }
+  const before = await spent()
+  await act()
+  const after = await spent()
+  await session.detach()
+  return after - before
+}
+
+/** The longest stored conversation, whole. @param {Page} page */
+async function readConversation(page) {
+  const { request } = page.context()
+  /** @type {{ slug: string }[]} */
+  const characters = await (await request.get('/api/skills')).json()
+  /** @type {{ slug: string, history: { ts: string }[] }} */
+  let longest = { slug: '', history: [] }
+  for (const { slug } of characters) {
+    const path = `/api/chat/${encodeURIComponent(slug)}/history?limit=200`
+    const history = await (await request.get(path)).json()
+    while (history.length && history.length % 200 === 0 && history.length < MESSAGES) {
+      const before = encodeURIComponent(history[0].ts)
+      history.unshift(...(await (await request.get(`${path}&before=${before}`)).json()))
+    }
+    if (history.length > longest.history.length) longest = { slug, history }
+  }
+  if (longest.history.length < MESSAGES) throw new Error(`Only ${longest.history.length} messages are stored`)
+  return longest
+}
+
+/** @param {Page} page */
+const scrollBack = (page) =>
+  page.evaluate(async (frames) => {
+    const list = document.querySelector('.list')
+    for (let frame = 0; list && frame < frames; frame++) {
+      list.scrollTop -= 60
+      await new Promise((resolve) => requestAnimationFrame(resolve))
+    }
+  }, FRAMES)
+
+/** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
+export async function chatRows(openPage, address) {
+  const page = await openPage(address)
+  const { slug, history } = await readConversation(page)
+  let written = ''
+  await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
+  await page.route('**/pending', (route) => route.fulfill({ json: { content: written } }))
+  await page.clock.install()
+
+  // The code is in the browser's cache, as it is for everybody who has talked before
+  await page.goto(`/#/chat/${encodeURIComponent(slug)}`)
+  await page.locator('.row').last().waitFor()
+  await page.goto('/#/characters')
+  await page.reload()
+  await page.waitForLoadState('networkidle')
+
+  const opening = await work(page, async () => {
+    await page.evaluate((path) => location.assign(path), `#/chat/${encodeURIComponent(slug)}`)
+    await page.locator('.row').last().waitFor()
+    await page.clock.runFor(100)
+  })
+  const scrolling = await work(page, () => scrollBack(page))
+  const elements = await page.evaluate(() => document.querySelectorAll('*').length)
+
+  written = '我在想，'
+  await page.reload()
+  await page.locator('.is-writing').waitFor()
+  const growing = await work(page, async () => {
+    for (let growth = 0; growth < GROWTHS; growth++) {
+      written += '再等我一句话的时间。'
+      await page.clock.runFor(2000)
+      await page.waitForFunction((length) => {
+        const shown = document.querySelector('.is-writing')?.textContent ?? ''
+        return shown.length >= length
+      }, written.length)
+    }
+  })
+  await page.context().close()
+  return [
+    { name: `chat of ${MESSAGES}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },
+    { name: `chat of ${MESSAGES}, elements`, value: elements, limit: 3000, unit: '' },
+    { name: `chat of ${MESSAGES}, scrolling`, value: scrolling / FRAMES, limit: 4, unit: 'ms a frame' },
+    { name: `chat of ${MESSAGES}, a reply grows`, value: growing / GROWTHS, limit: 2, unit: 'ms a time' },
+  ]
+}
