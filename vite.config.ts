@@ -46,7 +46,11 @@ export default defineConfig({
   root: here('client/pages'),
   publicDir: here('client/public'),
   cacheDir: here('node_modules/.vite'),
-  plugins: [vue(), icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }), serviceInDev()],
+  plugins: [
+    vue({ features: { optionsAPI: Boolean(process.env.VITEST) } }),
+    icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }),
+    serviceInDev(),
+  ],
   optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
   server: { fs: { allow: [here('.')] }, port: 8080 },
   test: {

@@ -129,9 +129,11 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const stampOf = (value: unknown): ChatTimestamp | undefined =>
   typeof value === 'number' && value > 0 ? value : textOf(value)
 
-/** Leaves out what is undefined, so that a record holds only what was said. */
+/** Leaves out what is undefined, so that a record holds only what was said. Histories are long: this is the quick way. */
 function said<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+  const kept = {} as T
+  for (const name in record) if (record[name] !== undefined) kept[name] = record[name]
+  return kept
 }
 
 function musicCardOf(value: unknown): MusicCard | undefined {
@@ -144,7 +146,7 @@ function musicCardOf(value: unknown): MusicCard | undefined {
     url: textOf(card.url) ?? '',
     cover: textOf(card.cover) ?? '',
     source: source === 'netease' || source === 'qq' ? source : undefined,
-    id: card.id === undefined ? undefined : String(card.id),
+    id: typeof card.id === 'number' ? String(card.id) : textOf(card.id),
     platform: textOf(card.platform),
   })
 }

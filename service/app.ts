@@ -6,12 +6,14 @@ import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
 import { diagnostics } from './families/diagnostics.ts'
 import { health } from './families/health.ts'
+import { image } from './families/image/image.ts'
 import { imports } from './families/imports.ts'
 import { life } from './families/life/life.ts'
 import { moments } from './families/moments.ts'
 import { server } from './families/server/server.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
+import { stickers } from './families/stickers.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { ownPages } from './guards/ownPages.ts'
@@ -52,6 +54,8 @@ export function createApp(service: Service) {
   app.route('/api/agent/profile', agents(service))
   app.route('/api/skills', skills(service))
   app.route('/api/chat', chat(service))
+  app.route('/api/image', image(service))
+  app.route('/api/market/stickers', stickers())
   app.route('/api/agent', greeting(service))
   app.route('/api/agent', life(service))
   app.route('/api/moments', moments(service))

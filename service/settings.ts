@@ -6,6 +6,8 @@ export interface ServiceSettings {
   firstUser: { phone: string; password: string }
   /** How long the built-in writer takes over its replies: 1 like a person, 0 not at all. */
   replyPace: number
+  /** So many messages the first user finds in one conversation; for measurements only. */
+  longConversation: number
   /** The parties outside, as the client reaches them: a path of this service or a web address. */
   cloudServiceBase: string
   mediaStorageBase: string
@@ -25,6 +27,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
       password: environment.FIRST_USER_PASSWORD || '',
     },
     replyPace: Number(environment.REPLY_PACE || 1),
+    longConversation: Number(environment.SEED_LONG_CHAT || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),
     weatherBase: withoutEnd(environment.WEATHER_BASE || 'https://api.open-meteo.com'),

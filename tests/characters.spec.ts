@@ -79,6 +79,7 @@ test('a swiped row offers to delete, and only a done delete takes the chat along
   await page.route('**/api/agent/profile/delete', (route) => route.fulfill({ json: { error: '稍后再试' } }))
   await deleteJiangYe()
   await expect(page.getByText('删除失败，请稍后重试')).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await storedChat()).toContain('晚上见')
 
   await page.unroute('**/api/agent/profile/delete')

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { Router } from 'vue-router'
 import { expect, test } from './support.ts'
 
 const agree = (page: Page) => page.getByLabel(/^已(阅读并)?同意$/).check({ force: true })
@@ -10,11 +11,12 @@ async function logInWithPassword(page: Page, phone: string, password: string) {
   await page.getByLabel('密码', { exact: true }).press('Enter')
 }
 
-async function openMe(page: Page) {
-  await page.evaluate(() => {
-    location.hash = '#/me'
-  })
-}
+const open = (page: Page, path: string) =>
+  page.evaluate((to) => {
+    const { __rerevRouter: router } = window as unknown as { __rerevRouter: Router }
+    void router.push(to)
+  }, path)
+const openMe = (page: Page) => open(page, '/me')
 
 async function logOut(page: Page) {
   await openMe(page)
@@ -71,9 +73,7 @@ const kept = (page: Page) =>
 async function letLoginRunOut(page: Page, service: string) {
   const headers = { origin: new URL(service).origin }
   await page.context().request.post('/api/server/logout', { data: {}, headers })
-  await page.evaluate(() => {
-    location.hash = '#/'
-  })
+  await open(page, '/')
   await openMe(page)
   // Above the form, and as a toast
   await expect(page.getByText('登录已过期，请重新登录')).toHaveCount(2)
@@ -98,6 +98,7 @@ test('after a login has run out the same user finds everything again, another on
   await page.reload()
   await expect(page.getByText('登录已过期，请重新登录')).toHaveCount(1)
   await logInWithPassword(page, user.phone, user.password)
+  await openMe(page)
   await expect(page.getByRole('heading', { name: user.nickname })).toBeVisible()
   expect(await kept(page)).toEqual([agents, 'mine'])
 
@@ -107,6 +108,8 @@ test('after a login has run out the same user finds everything again, another on
   expect(await kept(page)).toEqual([null, null])
   await openMe(page)
   await expect(page.getByRole('heading', { name: other.nickname })).toBeVisible()
+  const agentsOfOther = await page.context().request.get('/api/agent/profile/list')
+  expect(await agentsOfOther.json()).toEqual({ agents: [] })
 })
 
 test('after a logout a second account sees nothing of the first', async ({ page, newUser }) => {

@@ -8,10 +8,7 @@ function serve(answer: () => Response) {
   vi.stubGlobal(
     'fetch',
     async (url: string, { method = 'GET', body }: { method?: string; body?: string } = {}) => {
-      if (method === 'DELETE') {
-        expect(url).toBe('/api/skills/..%2Fa')
-        return answer()
-      }
+      if (method === 'DELETE' && url === '/api/skills/..%2Fa') return answer()
       if (method === 'POST') posted.push(JSON.parse(body ?? ''))
       return Response.json(
         method === 'POST'

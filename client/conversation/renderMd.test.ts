@@ -65,73 +65,13 @@ test("the user's own line breaks all count, and texts sent as one stand on lines
 })
 
 const pieces = [
-  ...[
-    '<img src=x onerror=alert(1)>',
-    '<script>alert(1)</script>',
-    '<svg/onload=alert(1)>',
-    '<a href="javascript:alert(1)">',
-  ],
-  ...[
-    '![a](',
-    '![img](',
-    '[b](',
-    '](',
-    ')',
-    '[',
-    ']',
-    '!',
-    '"',
-    "'",
-    '`',
-    '```',
-    '<',
-    '>',
-    '&',
-    '\\',
-    '\n',
-    ' ',
-  ],
-  ...[
-    '*',
-    '**',
-    '_',
-    '__',
-    '=',
-    '/',
-    '\ufffc',
-    '\ufffc0\ufffc',
-    '\u0000',
-    '&quot;',
-    '&#34;',
-    '&#x22;',
-    '&lt;',
-    '&amp;',
-  ],
-  ...[
-    'javascript:alert(1)',
-    ' JaVa\tscript:alert(1)',
-    'data:text/html,<script>',
-    'data:image/svg+xml,<svg onload=alert(1)>',
-  ],
-  ...[
-    'https://a.cn/',
-    '//a.cn',
-    '/a.png',
-    ' onerror=alert(1) ',
-    '" onclick="alert(1)',
-    "' onmouseover='alert(1)",
-  ],
-  ...[
-    '/api/image/generated/',
-    'x.png',
-    '[music:a|b|',
-    '|',
-    'https://music.163.com/song?id=1',
-    'src=',
-    '<img src="',
-  ],
-  ...['[微笑]', '[表情：', '[STICKER:', '你好', 'style=', '（', '）', '<img src=/a.png>'],
-]
+  '<img src=x onerror=alert(1)>¦<script>alert(1)</script>¦<svg/onload=alert(1)>¦<a href="javascript:alert(1)">',
+  '![a](¦![img](¦[b](¦](¦)¦[¦]¦!¦"¦¦`¦```¦<¦>¦&¦\\¦\n¦ ¦*¦**¦_¦__¦=¦/¦\ufffc¦\ufffc0\ufffc¦\0¦&quot;¦&#34;¦&#x22;¦&lt;¦&amp;',
+  'javascript:alert(1)¦ JaVa\tscript:alert(1)¦data:text/html,<script>¦data:image/svg+xml,<svg onload=alert(1)>',
+  'https://a.cn/¦//a.cn¦/a.png¦ onerror=alert(1) ¦" onclick="alert(1)¦\' onmouseover=\'alert(1)',
+  '/api/image/generated/¦x.png¦[music:a|b|¦|¦https://music.163.com/song?id=1¦src=¦<img src="¦<img src=/a.png>',
+  '[微笑]¦[表情：¦[STICKER:¦你好¦style=¦（¦）',
+].flatMap((row) => row.split('¦'))
 
 const allowed: Record<string, string[]> = {
   BR: [],
@@ -142,6 +82,16 @@ const allowed: Record<string, string[]> = {
   SPAN: ['class', 'data-preview'],
   IMG: ['class', 'src', 'alt', 'loading'],
   A: ['href', 'target', 'rel'],
+}
+
+function isOurs(element: Element) {
+  const address = element.getAttribute('src') ?? element.getAttribute('href') ?? '/'
+  const names = allowed[element.tagName]
+  return (
+    names !== undefined &&
+    element.getAttributeNames().every((name) => names.includes(name)) &&
+    /^(https?:\/\/|\/(?!\/)|data:image\/)/i.test(address)
+  )
 }
 
 /** The same numbers in every run, so that a failure can be looked at. */
@@ -163,17 +113,7 @@ test('no mixture of hostile pieces leaves an element, an attribute or an address
       () => pieces[Math.floor(next() * pieces.length)],
     ).join('')
     box.innerHTML = renderMd(round % 2 ? text : { role: 'user', content: text })
-    const strange = Array.from(box.querySelectorAll('*')).filter(
-      (element) =>
-        !allowed[element.tagName] ||
-        element.getAttributeNames().some((name) => !allowed[element.tagName]?.includes(name)) ||
-        !/^(https?:\/\/|\/(?!\/)|data:image\/|$)/i.test(
-          element.getAttribute('src') ?? element.getAttribute('href') ?? '',
-        ),
-    )
-    expect(
-      strange.map(({ outerHTML }) => outerHTML),
-      text,
-    ).toEqual([])
+    const strange = Array.from(box.querySelectorAll('*')).filter((element) => !isOurs(element))
+    expect({ text, strange: strange.map(({ outerHTML }) => outerHTML) }).toEqual({ text, strange: [] })
   }
 })

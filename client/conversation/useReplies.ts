@@ -41,11 +41,10 @@ export function useReplies(chat: ChatState) {
     const whole = cleaned({ role: 'assistant', content: reply, ts: assistant_ts })
     const shown = chat.messages.value.at(-1)
     if (shown?.role === 'assistant' && shown.content === whole.content) return []
-    const { images, ...words } = whole
+    const { role, ts } = whole
     const bubbles = bubblesOf(whole.content, chat.isNoSplit.value)
-    return bubbles.map((content, place) =>
-      place === bubbles.length - 1 ? { ...whole, content } : { ...words, content },
-    )
+    const last = bubbles.length - 1
+    return bubbles.map((content, place) => (place === last ? { ...whole, content } : { role, ts, content }))
   }
 
   async function speak(replies: SkillMessage[], stamp: SkillSendReply['assistant_ts']) {

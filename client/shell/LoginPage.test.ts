@@ -27,7 +27,7 @@ function open(answers: Record<string, object>, hasAgreed = true) {
     asked,
     press: async (text: string) => {
       await find('button', text).trigger('click')
-      await flushPromises()
+      await formsLoaded()
     },
     type: (fields: Record<string, string>) => {
       for (const [label, entry] of Object.entries(fields)) {
@@ -40,6 +40,12 @@ function open(answers: Record<string, object>, hasAgreed = true) {
     },
     loggedIn: () => page.emitted('logged-in')?.[0]?.[0],
   }
+}
+
+/** Forms behind a tap are loaded by it. */
+const formsLoaded = async () => {
+  await vi.dynamicImportSettled()
+  await flushPromises()
 }
 
 /** What lies above the page, such as its dialogs. */

@@ -9,7 +9,7 @@ const row = (label: string) =>
   )
 
 test('one slider is open at a time, and a switch answers each tap once', async () => {
-  const toggle = vi.fn()
+  const toggle = vi.fn<() => void>()
   const slider = { type: 'slide', min: 0, max: 40 } as const
   const items = [
     { ...slider, key: 'a', label: '记忆轮数', value: '20 轮', scaleL: '少' },

@@ -1,7 +1,6 @@
 import './styles/base.css'
 import './styles/start.css'
 import { createApp } from 'vue'
-import { loadPetState } from '../life/pet/petState.ts'
 import App from './App.vue'
 import { installBrowserBridge } from './browserBridge.ts'
 import { publishEntryPoints } from './entryPoints.ts'
@@ -15,7 +14,6 @@ import { loadVersion } from './version.ts'
 /** In this order. A step that fails is missed, but doesn't keep the client from starting. */
 const steps: (() => void)[] = [
   installBrowserBridge,
-  loadPetState,
   startTheme,
   installGlobalHandlers,
   installErrorHandler,

@@ -1,11 +1,61 @@
 import type { Service } from '../service.ts'
+import { characterPictures } from '../store/characterPictures.ts'
+import { facts } from '../store/facts.ts'
+import { messages } from '../store/messages.ts'
 import { skills } from '../store/skills.ts'
+import { factsIn } from '../writer/facts.ts'
+import { pastDays } from './history.ts'
+import { tellLongConversation } from './longConversation.ts'
 import { people } from './people.ts'
 
+/** The avatars that are pictures, as data addresses. */
+const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {
+  query: '?inline',
+  import: 'default',
+  eager: true,
+})
+
+const minute = 60_000
+const day = 24 * 60 * minute
+
 /** The characters that a new account finds; with `history` also the last few days with them. */
-export function seedCharacters({ store, now }: Service, account: number, _options: { history: boolean }) {
+export function seedCharacters(service: Service, account: number, { history }: { history: boolean }) {
+  const { store, now } = service
   const records = store.use(skills)
+  const pictures = store.use(characterPictures)
   store.transaction(() => {
-    for (const { slug, fields } of people) records.add(account, slug, fields, now())
+    for (const { slug, portrait, fields } of people) {
+      const metAt = history ? now() - 5 * day : now()
+      const skill = records.add(account, slug, fields, metAt)
+      if (skill === undefined) continue
+      const [, bytes] = portraits[`./portraits/${portrait}`]?.split(',') ?? []
+      if (bytes) pictures.add(account, slug, 'avatar', Buffer.from(bytes, 'base64'), now())
+      if (!history) continue
+      if (slug === '顾砚') tellLongConversation(service, skill, service.settings.longConversation)
+      tellPast(service, skill, pastDays[slug] ?? '')
+    }
   })
+}
+
+/** Puts a conversation into the past, written as in `pastDays`. */
+function tellPast({ store, now }: Service, skill: number, text: string) {
+  const past = store.use(messages)
+  let moment = now()
+  let isRead = true
+  for (const line of text.split('\n').filter(Boolean)) {
+    const [, days, hours, minutes] = /^@(\d+) (\d+):(\d+)$/.exec(line) ?? []
+    if (days) {
+      const date = new Date(now())
+      date.setDate(date.getDate() - Number(days))
+      moment = date.setHours(Number(hours), Number(minutes), 0, 0)
+    } else if (line === '---') isRead = false
+    else {
+      const isUser = line.startsWith('> ')
+      const content = isUser ? line.slice(2) : line
+      const at = past.add(skill, isUser ? 'user' : 'assistant', content, {}, moment)
+      if (isUser) for (const fact of factsIn(content, moment)) store.use(facts).add(skill, { ...fact, at })
+      if (isRead) store.use(skills).change(skill, { read_until: at })
+      moment += minute / 2 + content.length * 900
+    }
+  }
 }

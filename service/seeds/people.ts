@@ -4,6 +4,8 @@ export const officialSlug = 'zoririduv'
 
 export interface Person {
   slug: string
+  /** The file of an avatar that is a picture. */
+  portrait?: string
   fields: SkillFields & { name: string }
 }
 
@@ -13,6 +15,7 @@ const profile = (occupation: string) => JSON.stringify({ occupation })
 export const people: Person[] = [
   {
     slug: officialSlug,
+    portrait: 'lingyu.webp',
     fields: {
       name: '零雨',
       gender: '女',
@@ -85,6 +88,7 @@ export const people: Person[] = [
   },
   {
     slug: '阿舟',
+    portrait: 'azhou.png',
     fields: {
       name: '阿舟',
       gender: '男',

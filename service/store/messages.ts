@@ -40,6 +40,9 @@ export function messages(store: Store) {
   const after = db.prepare(
     `select ${columns} from chat_message where skill_id = ? and at > ? order by at limit ?`,
   )
+  const countAfter = db.prepare(
+    'select count(*) as count from (select 1 from chat_message where skill_id = ? and at > ? limit ?)',
+  )
   const lastOf = db.prepare(
     `select ${columns} from chat_message where skill_id = ? and role = ? order by at desc limit 1`,
   )
@@ -67,6 +70,8 @@ export function messages(store: Store) {
       (before.all(skill, Number.MAX_SAFE_INTEGER, limit) as unknown as StoredMessage[]).reverse(),
     after: (skill: number, at: number, limit: number) =>
       after.all(skill, at, limit) as unknown as StoredMessage[],
+    countAfter: (skill: number, at: number, most: number) =>
+      (countAfter.get(skill, at, most) as { count: number }).count,
     lastOf: (skill: number, role: Role) => lastOf.get(skill, role) as StoredMessage | undefined,
     find: (skill: number, at: number) => find.get(skill, at) as StoredMessage | undefined,
     /** The latest messages that hold the text, oldest first. */

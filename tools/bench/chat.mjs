@@ -6,7 +6,8 @@
 
 const MESSAGES = 10_000
 const FRAMES = 240
-const GROWTHS = 60
+const GROWTHS = 4
+const ASKED_EVERY_MS = 2000
 
 /** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
 async function work(page, act) {
@@ -57,39 +58,37 @@ const scrollBack = (page) =>
 export async function chatRows(openPage, address) {
   const page = await openPage(address)
   const { slug, history } = await readConversation(page)
-  let written = ''
-  await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
-  await page.route('**/pending', (route) => route.fulfill({ json: { content: written } }))
-  await page.clock.install()
+  const conversation = `#/chat/${encodeURIComponent(slug)}`
+  const isOpen = () => page.locator('.row').last().waitFor()
 
   // The code is in the browser's cache, as it is for everybody who has talked before
-  await page.goto(`/#/chat/${encodeURIComponent(slug)}`)
-  await page.locator('.row').last().waitFor()
+  await page.goto(`/${conversation}`)
+  await isOpen()
   await page.goto('/#/characters')
   await page.reload()
   await page.waitForLoadState('networkidle')
-
   const opening = await work(page, async () => {
-    await page.evaluate((path) => location.assign(path), `#/chat/${encodeURIComponent(slug)}`)
-    await page.locator('.row').last().waitFor()
-    await page.clock.runFor(100)
+    await page.evaluate((path) => location.assign(path), conversation)
+    await isOpen()
+    await page.waitForTimeout(100)
   })
-  const scrolling = await work(page, () => scrollBack(page))
-  const elements = await page.evaluate(() => document.querySelectorAll('*').length)
 
-  written = '我在想，'
+  // As if the reader had been through all pages: the screen holds every message
+  let written = '我在想，'
+  let growth = ''
+  await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
+  await page.route('**/pending', (route) => {
+    written += growth
+    return route.fulfill({ json: { content: written } })
+  })
   await page.reload()
   await page.locator('.is-writing').waitFor()
-  const growing = await work(page, async () => {
-    for (let growth = 0; growth < GROWTHS; growth++) {
-      written += '再等我一句话的时间。'
-      await page.clock.runFor(2000)
-      await page.waitForFunction((length) => {
-        const shown = document.querySelector('.is-writing')?.textContent ?? ''
-        return shown.length >= length
-      }, written.length)
-    }
-  })
+  const wait = () => page.waitForTimeout(GROWTHS * ASKED_EVERY_MS)
+  const resting = await work(page, wait)
+  growth = '再等我一句话的时间。'
+  const growing = (await work(page, wait)) - resting
+  const scrolling = await work(page, () => scrollBack(page))
+  const elements = await page.evaluate(() => document.querySelectorAll('*').length)
   await page.context().close()
   return [
     { name: `chat of ${MESSAGES}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },

@@ -20,7 +20,7 @@ export async function startService() {
       DATA_DIR: folder,
       FIRST_USER_PHONE: user.username,
       FIRST_USER_PASSWORD: user.password,
-      SEED_LONG_CHAT: '1',
+      SEED_LONG_CHAT: '100000',
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   })

@@ -33,7 +33,7 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
         0,
         more.findIndex((value) => typeof value === 'number'),
       )
-      const made = make(found, ...groups.map((group) => String(group ?? '')))
+      const made = make(found, ...groups.map((group) => (typeof group === 'string' ? group : '')))
       return typeof made === 'string' ? made : `${MARK}${pieces.push(made) - 1}${MARK}`
     })
 
@@ -69,7 +69,7 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
 
   let rest = text.replaceAll(MARK, '')
   for (const rule of rules) {
-    for (const piece of [...pieces]) if ('inner' in piece) piece.inner = read(piece.inner, rule)
+    for (const piece of pieces) if ('inner' in piece) piece.inner = read(piece.inner, rule)
     rest = read(rest, rule)
   }
   return write(rest)

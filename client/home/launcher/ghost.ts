@@ -4,12 +4,20 @@ const SETTLE_MS = 180
 
 const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
+interface GhostLook {
+  /** Stands above the finger, so that the cell under it can be seen; else as it was taken hold of. */
+  isAbove: boolean
+}
+
+const ABOVE_PX = 64
+
 /** The copy of a lifted block that follows the finger. Only its transform changes while it moves. */
 export class Ghost {
   readonly #element: HTMLElement
   readonly #start: Point
+  readonly #scale: number
 
-  constructor(source: HTMLElement, layer: HTMLElement, start: Point) {
+  constructor(source: HTMLElement, layer: HTMLElement, start: Point, { isAbove }: GhostLook) {
     const { left, top, width, height } = source.getBoundingClientRect()
     const frame = layer.getBoundingClientRect()
     const copy = source.cloneNode(true) as HTMLElement
@@ -17,8 +25,8 @@ export class Ghost {
     const element = document.createElement('div')
     element.className = 'ghost'
     Object.assign(element.style, {
-      left: `${left - frame.left}px`,
-      top: `${top - frame.top}px`,
+      left: `${(isAbove ? start.x - width / 2 : left) - frame.left}px`,
+      top: `${(isAbove ? start.y - ABOVE_PX : top) - frame.top}px`,
       width: `${width}px`,
       height: `${height}px`,
     })
@@ -26,11 +34,13 @@ export class Ghost {
     layer.append(element)
     this.#element = element
     this.#start = start
+    this.#scale = isAbove ? 1.15 : 1.06
     this.follow(start)
   }
 
   follow({ x, y }: Point) {
-    this.#element.style.transform = `translate3d(${x - this.#start.x}px, ${y - this.#start.y}px, 0) scale(1.06)`
+    const { x: startX, y: startY } = this.#start
+    this.#element.style.transform = `translate3d(${x - startX}px, ${y - startY}px, 0) scale(${this.#scale})`
   }
 
   /** Ends it; the block itself goes on from where the ghost was to its new place. */
@@ -39,7 +49,7 @@ export class Ghost {
     this.#element.remove()
     if (!block || isCalm()) return
     const to = block.getBoundingClientRect()
-    const shift = `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(1.06)`
+    const shift = `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(${this.#scale})`
     block.animate([{ transform: shift }, { transform: 'none' }], { duration: SETTLE_MS, easing: 'ease-out' })
   }
 }

@@ -81,7 +81,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     root.setPointerCapture(pointerId)
     element.addEventListener('touchmove', preventDefault, { passive: false })
     const layer = partOf(root, 'part', 'ghosts')
-    if (layer) ghost = new Ghost(face, layer, start)
+    if (layer) ghost = new Ghost(face, layer, start, { isAbove: held.carried !== undefined })
     launcher.openFolder.value = ''
     launcher.drag.value = lift(launcher.scene(), held, start, performance.now()).drag
     lookAround()

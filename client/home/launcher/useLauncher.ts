@@ -16,10 +16,17 @@ export function useLauncher() {
   const openFolder = ref('')
 
   // A page that the held block leaves empty stays until it is dropped, to turn back to
-  const pages = computed(() => {
-    const used = pagesInUse(desk.value.blocks)
-    return drag.value ? [...new Set([...used, ...drag.value.pages])].sort((a, b) => a - b) : used
-  })
+  const pagesAtLift = computed(() => drag.value?.pages)
+  const pages = computed(() =>
+    [...new Set([...pagesInUse(desk.value.blocks), ...(pagesAtLift.value ?? [])])].sort((a, b) => a - b),
+  )
+  /** What the screen draws of a drag. It changes now and then, the drag itself with every move. */
+  const held = {
+    isDragging: computed(() => drag.value !== undefined),
+    id: computed(() => drag.value?.id),
+    isOverDelete: computed(() => drag.value?.isOverDelete ?? false),
+    emptyCell: computed(() => drag.value?.emptyCell),
+  }
   const pageIndex = computed(() =>
     Math.max(
       0,
@@ -43,6 +50,7 @@ export function useLauncher() {
     cell,
     desk,
     drag,
+    held,
     openFolder,
     pages,
     pageIndex,

@@ -28,18 +28,15 @@ const SILENT = '还没有聊过'
 /** The first sign of the name, whole. */
 const letterOf = (name: string) => Array.from(name.trim())[0] ?? '·'
 
-const isAddress = (avatar: string) => /^(https?:|data:|blob:|\/api\/)/i.test(avatar)
+const addressIn = (avatar: string) => /^(https?:|data:|blob:|\/api\/).*/is.exec(avatar.trim())?.[0] ?? ''
 
 export const uploadedPicture = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
 
 /** An avatar that is neither an address nor the mark of an upload is a sign that took the picture's place. */
-export const friendPicture = ({ slug, avatar }: FriendRecord) =>
-  avatar === '__img__' ? uploadedPicture(slug) : isAddress(avatar) ? avatar : ''
+export const friendPicture = ({ slug, avatar }: Pick<FriendRecord, 'slug' | 'avatar'>) =>
+  avatar === '__img__' ? uploadedPicture(slug) : addressIn(avatar)
 
-function agentPicture({ avatarImage, avatar }: Agent) {
-  const own = avatar?.trim() ?? ''
-  return avatarImage?.trim() || (isAddress(own) ? own : '')
-}
+const agentPicture = ({ avatarImage, avatar }: Agent) => avatarImage?.trim() || addressIn(avatar ?? '')
 
 export const agentFace = (agent: Agent) => ({
   avatarUrl: agentPicture(agent),

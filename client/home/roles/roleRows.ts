@@ -1,5 +1,6 @@
 import type { Agent } from '../../../contract/agent.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { listedAgents } from '../recent/listedAgents.ts'
 import type { FriendRecord, GroupRecord } from '../recent/records.ts'
 import {
   agentEntry,
@@ -33,7 +34,7 @@ export const ROLE_LABELS = { all: '全部', friend: 'vu', agent: '智能体', gr
 /** The type under which favourites keep each kind. */
 const STARRED_AS = { friend: 'rerev', agent: 'agent', group: 'group' } as const
 
-export const starOf = ({ kind, id }: Pick<RoleEntry, 'kind' | 'id'>) => `${STARRED_AS[kind]}:${id}`
+const starOf = ({ kind, id }: Pick<RoleEntry, 'kind' | 'id'>) => `${STARRED_AS[kind]}:${id}`
 
 export interface RoleSources {
   friends: FriendRecord[]
@@ -76,7 +77,7 @@ export function roleRows({ friends, times, agents, groups, starred }: RoleSource
   })
   return [
     ...friends.map((friend) => finish(friendRow(friend, times.get(friend.slug) ?? 0))),
-    ...agents.filter(({ _rerev }) => !_rerev).map((agent) => finish(agentEntry(agent, false))),
+    ...listedAgents(agents).map((agent) => finish(agentEntry(agent, false))),
     ...groups.map((group) => finish(groupEntry(group, agents), tilesOf(group, agents))),
   ].sort((one, other) => Number(other.pinned) - Number(one.pinned) || byTime(one, other))
 }

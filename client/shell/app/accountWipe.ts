@@ -1,5 +1,5 @@
 import { deviceStorage } from '../../kit/storage.ts'
-import { agentStore } from '../stores/agentStore.ts'
+import { router } from '../router.ts'
 import { chatInfo } from '../stores/chatInfo.ts'
 import { userStore } from '../stores/userStore.ts'
 
@@ -35,10 +35,11 @@ export function clearAccountLocalData() {
 }
 
 /** Another account takes over in a page that still knows the former one. */
-export function forgetAccount() {
+export async function forgetAccount() {
   clearAccountLocalData()
+  const { agentStore } = await import('../stores/agentStore.ts')
   agentStore.reset()
   Object.assign(userStore, { username: '', phone: '', avatarUrl: '', credits: 0 })
   chatInfo.value = { name: '', slug: '', tools: {} }
-  location.hash = '#/' // The open address may name a character of the former user
+  void router.replace('/') // The open address may name a character of the former user
 }

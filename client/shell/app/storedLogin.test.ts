@@ -82,8 +82,7 @@ test.each<Case>([
   vi.spyOn(Date, 'now').mockReturnValue(now)
   for (const [key, data, age] of stored) deviceStorage.setStamped(key, data, now - age * day)
   const login = findStoredLogin()
-  if (typeof found === 'object') expect(login).toEqual({ avatarUrl: '', ...found })
-  else expect(login).toBe(found)
+  expect(login).toEqual(typeof found === 'object' ? { avatarUrl: '', ...found } : found)
   for (const [key, data] of Object.entries(left)) expect(deviceStorage.stamped(key)?.data).toBe(data)
 })
 

@@ -1,6 +1,6 @@
-import { onMounted, onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
+import { START_LOCATION, useRouter } from 'vue-router'
 import { tabStorage } from '../../kit/storage.ts'
-import { petNotify } from '../../life/pet/petState.ts'
 import { requestJson } from '../authFetch.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { clearAuthKeys } from '../loginTokens.ts'
@@ -52,7 +52,7 @@ export function useLoginGate() {
     const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
     Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
     void start({ token, phone, username, isRestored: true })
-    setTimeout(() => petNotify('login'), GREETING_MS)
+    setTimeout(() => void greetFromPet(), GREETING_MS)
   }
 
   /** The login page is done. */
@@ -64,7 +64,7 @@ export function useLoginGate() {
     if (!isPhoneNumber(username)) userStore.username = username
     void start({ token, phone, username, isRestored: false })
     void reloadCredits()
-    petNotify('login')
+    void greetFromPet()
   }
 
   function endLogin(event: Event) {
@@ -76,8 +76,24 @@ export function useLoginGate() {
   window.addEventListener('rerev:auth-expired', endLogin)
   onScopeDispose(() => window.removeEventListener('rerev:auth-expired', endLogin))
 
-  onMounted(restoreLogin)
-  return { isLoading, reason, takeLogin }
+  // The first screen is loaded when somebody may see it
+  const forget = useRouter().beforeEach(async (_to, from) => {
+    if (from === START_LOCATION) await somebodyIsIn()
+  })
+  onScopeDispose(forget)
+
+  return { isLoading, reason, restoreLogin, takeLogin }
+}
+
+async function somebodyIsIn() {
+  if (userStore.loggedIn) return
+  await new Promise<unknown>((resolve) => watch(() => userStore.loggedIn, resolve, { once: true }))
+}
+
+/** The desk pet comes with the screens. */
+async function greetFromPet() {
+  const { petNotify } = await import('../../life/pet/petState.ts')
+  petNotify('login')
 }
 
 /** The name set on this device, for accounts that have none. */

@@ -10,7 +10,7 @@ interface BackRecord {
 declare global {
   interface Window extends Partial<Record<BackHook, () => unknown>> {
     /** The phone's back key. False when the phone may act itself, which is to leave the application. */
-    __rerevGoBack: typeof goBack
+    __rerevGoBack: () => boolean
     /** What the last back steps came upon, for reports of trouble. */
     __backLog?: BackRecord[]
     __storyView?: string
@@ -74,4 +74,10 @@ export function goBack(): boolean {
   return true
 }
 
-window.__rerevGoBack = goBack
+window.__rerevGoBack = () => {
+  try {
+    return goBack()
+  } catch {
+    return false // Else the key would do nothing at all
+  }
+}

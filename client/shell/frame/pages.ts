@@ -108,6 +108,12 @@ export function hasTopBar({ path, query }: Page): boolean {
   return !pagesWithoutBar.includes(path) && !path.startsWith('/account')
 }
 
+/** Pages whose bar is part of their face: the album's reads like a cover, the stages' title stands at the side. */
+export function barVariant(path: string): 'album' | 'stage' | undefined {
+  if (path === '/album') return 'album'
+  return ['/voice-square', '/plaza', '/customer-service'].includes(path) ? 'stage' : undefined
+}
+
 export const isChatPage = (path: string) => path.startsWith('/chat/')
 export const isStoryPage = (path: string) => path === '/story' || path.startsWith('/story/')
 

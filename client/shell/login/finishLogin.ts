@@ -28,7 +28,7 @@ export interface NewLogin {
 /** Every way in ends here. */
 export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
   const { token, phone, nickname = '', username = '' } = login
-  if (login.isOther ?? isOtherAccount(token, [phone, nickname, username])) forgetAccount()
+  if (login.isOther ?? isOtherAccount(token, [phone, nickname, username])) await forgetAccount()
 
   const known = nickname || cachedNickname(phone)
   clearLoginPending()

@@ -96,7 +96,7 @@ export function applyTheme() {
 
   const mount = document.getElementById('app')
   if (mount) {
-    mount.style.background = look.chatImage === 'none' ? '' : `${look.chatImage} center/cover no-repeat fixed`
+    mount.style.backgroundImage = look.chatImage
     mount.classList.toggle('has-chat-bg', look.hasBackdrop)
   }
 
@@ -139,15 +139,15 @@ function sunTimes(today: string): SunTimes | undefined {
   return { date, sunrise, sunset }
 }
 
-/** True when the service knew them. They take effect at the next decision. */
-async function fetchSunTimes(): Promise<boolean> {
+/** They take effect at the next decision. */
+async function fetchSunTimes() {
   try {
     const reply = await fetch('/api/server/theme/sun-times', { cache: 'no-store' })
     const { code, date, sunrise, sunset, source } = (await reply.json()) as Record<string, unknown>
-    if (code !== 0 || !sunrise || !sunset) return false
-    return deviceStorage.setJson(SUN_TIMES, { date, sunrise, sunset, source: source || 'noaa' })
+    if (code !== 0 || !sunrise || !sunset) return
+    deviceStorage.setJson(SUN_TIMES, { date, sunrise, sunset, source: source || 'noaa' })
   } catch {
-    return false // The seasons decide until the service answers
+    // The seasons decide until the service answers
   }
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
+import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
@@ -9,6 +10,7 @@ import { extrasOf, messageOf, messages } from '../../store/messages.ts'
 import { type StoredSkill, skills } from '../../store/skills.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
+import { ModelFailure } from '../../writer/model.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
@@ -50,18 +52,19 @@ export function chat(service: Service) {
   const sent = store.use(turns)
   const known = store.use(facts)
   const conversation = conversations(service)
-  const { followUp } = initiative(service)
+  const ownWill = initiative(service)
 
   const routes = new Hono<Asked>()
   routes.use('*', loggedIn)
-  routes.use('/:slug/*', async (c, next) => {
-    const skill = records.find(c.get('account'), c.req.param('slug'))
+  /** The character of the path. Agents have paths beside these, so each route asks by itself. */
+  const its = createMiddleware<Asked>(async (c, next) => {
+    const skill = records.find(c.get('account'), c.req.param('slug') ?? '')
     if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
     c.set('skill', skill)
     await next()
   })
 
-  routes.get('/:slug/history', (c) => {
+  routes.get('/:slug/history', its, (c) => {
     const skill = c.get('skill')
     const { limit, before } = c.req.query()
     const count = Math.min(Math.max(Math.floor(Number(limit)) || PAGE, 1), LARGEST_PAGE)
@@ -73,7 +76,7 @@ export function chat(service: Service) {
     return c.json(rows.map(messageOf))
   })
 
-  routes.post('/:slug/send', async (c) => {
+  routes.post('/:slug/send', its, async (c) => {
     const body = await checkedBody(c, Send)
     if (!body) return c.json(wrongBody, 400)
     const { message, search, images, lib_images, type, audio, duration, asr } = body
@@ -95,27 +98,32 @@ export function chat(service: Service) {
       const { need, credits } = accepted
       return c.json({ success: false, error: '积分不足', need, credits }, 403)
     }
-    return c.json(await conversation.answer(skill.id, id))
+    try {
+      return c.json(await conversation.answer(skill.id, id))
+    } catch (failure) {
+      if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
+      throw failure
+    }
   })
 
-  routes.get('/:slug/pending', (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
-  routes.get('/:slug/followup', async (c) => c.json(await followUp(c.get('skill'))))
-  routes.post('/:slug/suggest', (c) => c.json({ suggestions: conversation.suggestions(c.get('skill')) }))
+  routes.get('/:slug/pending', its, (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
+  routes.get('/:slug/followup', its, async (c) => c.json(await ownWill.followUp(c.get('skill'))))
+  routes.post('/:slug/suggest', its, (c) => c.json({ suggestions: conversation.suggestions(c.get('skill')) }))
 
-  routes.post('/:slug/search', async (c) => {
+  routes.post('/:slug/search', its, async (c) => {
     const body = await checkedBody(c, Search)
     if (!body) return c.json(wrongBody, 400)
     return c.json(body.q ? history.search(c.get('skill').id, body.q, FOUND).map(messageOf) : [])
   })
 
   /** What lies before the page that a plain history answer holds. */
-  routes.get('/:slug/archived', (c) => {
+  routes.get('/:slug/archived', its, (c) => {
     const { id } = c.get('skill')
     const recent = history.latest(id, PAGE)[0]
     return c.json(recent ? history.before(id, recent.at, LARGEST_PAGE).map(messageOf) : [])
   })
 
-  routes.post('/:slug/clear', (c) => {
+  routes.post('/:slug/clear', its, (c) => {
     const { id } = c.get('skill')
     store.transaction(() => {
       history.clear(id)
@@ -126,7 +134,7 @@ export function chat(service: Service) {
   })
 
   /** Rewrites the last thing that the user said. */
-  routes.post('/:slug/edit', async (c) => {
+  routes.post('/:slug/edit', its, async (c) => {
     const body = await checkedBody(c, Edit)
     if (!body) return c.json(wrongBody, 400)
     const { id } = c.get('skill')
@@ -140,7 +148,7 @@ export function chat(service: Service) {
     return c.json({ success: true, ts: stampOf(last.at) })
   })
 
-  routes.post('/:slug/delete', async (c) => {
+  routes.post('/:slug/delete', its, async (c) => {
     const body = await checkedBody(c, Message)
     if (!body) return c.json(wrongBody, 400)
     const { id } = c.get('skill')
@@ -157,7 +165,7 @@ export function chat(service: Service) {
   })
 
   /** The character forgets an exchange that the user took back. */
-  routes.post('/:slug/memory/remove', async (c) => {
+  routes.post('/:slug/memory/remove', its, async (c) => {
     const body = await checkedBody(c, Exchange)
     if (!body) return c.json(wrongBody, 400)
     const skill = c.get('skill')
@@ -167,13 +175,13 @@ export function chat(service: Service) {
     return c.json({ success: true })
   })
 
-  routes.get('/:slug/export', (c) => download(c, conversationAsText(store, c.get('skill'), now())))
+  routes.get('/:slug/export', its, (c) => download(c, conversationAsText(store, c.get('skill'), now())))
 
-  routes.get('/:slug/auto-read', (c) => {
+  routes.get('/:slug/auto-read', its, (c) => {
     const { auto_read } = c.get('skill')
     return c.json({ auto_read: auto_read === null ? null : auto_read === 1 })
   })
-  routes.post('/:slug/auto-read', async (c) => {
+  routes.post('/:slug/auto-read', its, async (c) => {
     const body = await checkedBody(c, AutoRead)
     if (!body) return c.json(wrongBody, 400)
     records.change(c.get('skill').id, { auto_read: body.auto_read ? 1 : 0 })

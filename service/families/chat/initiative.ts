@@ -4,6 +4,7 @@ import { type StoredSkill, skills } from '../../store/skills.ts'
 import { stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { bubblesOf } from '../../writer/bubbles.ts'
+import { ModelFailure } from '../../writer/model.ts'
 import type { Scene } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { seededRandom } from '../life/random.ts'
@@ -34,7 +35,12 @@ export function initiative(service: Service) {
 
   async function say(skill: StoredSkill, write: (account: number, scene: Scene) => Promise<string>) {
     const before = history.latest(skill.id, 1)[0]?.at
-    const text = await write(skill.account_id, conversation.sceneOf(skill, conversation.linesOf(skill)))
+    const scene = conversation.sceneOf(skill, conversation.linesOf(skill))
+    const text = await write(skill.account_id, scene).catch((failure) => {
+      // Nobody waits for it: a model that fails stays silent
+      if (failure instanceof ModelFailure) return ''
+      throw failure
+    })
     // Whoever spoke meanwhile has made it pointless
     if (!records.byId(skill.id) || history.latest(skill.id, 1)[0]?.at !== before) return
     const bubbles = bubblesOf(text, writer.isUnsplit(skill.account_id, skill.slug))

@@ -1,13 +1,133 @@
 import { Hono } from 'hono'
+import * as v from 'valibot'
+import { imageSharings } from '../../../contract/skill.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { pictureKind } from '../../guards/pictures.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
-import { skills as skillRecords } from '../../store/skills.ts'
-import { listedSkill } from './skillRecord.ts'
+import { bonds } from '../../store/bonds.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
+import { lives } from '../../store/lives.ts'
+import { type StoredSkill, skills as skillRecords } from '../../store/skills.ts'
+import { sendPicture } from '../image/sendPicture.ts'
+import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
+import { memoryKeeper } from './memoryKeeper.ts'
+import { fieldsOf, NewSkill, SkillChanges } from './skillForms.ts'
+import { listedSkill, skillRecord } from './skillRecord.ts'
 
-export function skills({ store }: Service) {
+const Sharing = v.object({ image_sharing: v.picklist(imageSharings) })
+const Supplement = v.object({ content: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(2_000_000)) })
+
+const official = { success: false, error: '官方角色不能修改' }
+
+type Asked = { Variables: { account: number; skill: StoredSkill } }
+
+/** The characters of an account. */
+export function skills(service: Service) {
+  const { store, now } = service
   const records = store.use(skillRecords)
-  const routes = new Hono<{ Variables: { account: number } }>()
-  routes.use(loggedIn)
+  const pictures = store.use(characterPictures)
+  const memory = memoryKeeper(service)
+
+  const routes = new Hono<Asked>()
+  routes.use('*', loggedIn)
+
+  /** A picked picture comes as a data address; it is kept as a file and leaves only its mark. */
+  function keepAvatar(account: number, slug: string, avatar: string | null | undefined) {
+    const [, data] = /^data:image\/[\w+.-]+;base64,(.+)$/s.exec(avatar ?? '') ?? []
+    if (!data) return avatar?.startsWith('data:') ? undefined : avatar?.slice(0, 2000)
+    const bytes = Buffer.from(data, 'base64')
+    if (!pictureKind(bytes)) return
+    pictures.add(account, slug, 'avatar', bytes, now())
+    return '__img__'
+  }
+
   routes.get('/', (c) => c.json(records.list(c.get('account')).map(listedSkill)))
+  routes.post('/', async (c) => {
+    const body = await checkedBody(c, NewSkill)
+    if (!body) return c.json({ success: false, error: '名字或内容不合适，请修改后再试' }, 400)
+    const { slug, initial_memory, initial_persona, avatar, ...given } = body
+    const account = c.get('account')
+    const fields = fieldsOf({ name: slug, ...given, memory: initial_memory, persona: initial_persona })
+    const id = records.add(account, slug, fields, now())
+    if (id === undefined) return c.json({ success: false, error: '已经有这个角色了' }, 409)
+    records.change(id, { avatar: keepAvatar(account, slug, avatar) })
+    return c.json({ success: true, slug }, 201)
+  })
+
+  routes.use('/:slug/*', async (c, next) => {
+    const skill = records.find(c.get('account'), c.req.param('slug'))
+    if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
+    c.set('skill', skill)
+    await next()
+  })
+
+  routes.on(['PUT', 'PATCH'], '/:slug', async (c) => {
+    const body = await checkedBody(c, SkillChanges)
+    if (!body) return c.json(wrongBody, 400)
+    const { id, slug, official: isOfficial } = c.get('skill')
+    // Its voice is the user's choice all the same
+    if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)
+    records.change(id, { ...fieldsOf(body), avatar: keepAvatar(c.get('account'), slug, body.avatar) })
+    records.touch(id, now())
+    return c.json({ success: true })
+  })
+  routes.patch('/:slug/image-sharing', async (c) => {
+    const body = await checkedBody(c, Sharing)
+    if (!body) return c.json(wrongBody, 400)
+    records.change(c.get('skill').id, body)
+    return c.json({ status: 'updated' })
+  })
+  routes.delete('/:slug', (c) => {
+    const { id, account_id, slug, official: isOfficial } = c.get('skill')
+    if (isOfficial) return c.json({ success: false, error: '官方角色不能删除' }, 403)
+    store.transaction(() => {
+      records.remove(id)
+      store.use(lives).remove(account_id, slug)
+      store.use(bonds).forget(account_id, slug)
+      pictures.removeAll(account_id, slug)
+    })
+    return c.json({ success: true })
+  })
+
+  routes.get('/:slug/meta', (c) => c.json(skillRecord(c.get('skill'))))
+  routes.get('/:slug/persona', (c) => c.json({ content: c.get('skill').persona }))
+  routes.get('/:slug/memory', (c) => c.json({ content: c.get('skill').memory }))
+
+  routes.get('/:slug/avatar', (c) => {
+    const picture = pictures.read(c.get('account'), c.get('skill').slug, 'avatar')
+    return sendPicture(c, picture, picture?.id ?? '')
+  })
+  routes.post('/:slug/avatar', async (c) => {
+    const bytes = await uploadedPicture(c, 'file')
+    if (!bytes) return c.json(noPicture, 400)
+    const { id, slug } = c.get('skill')
+    pictures.add(c.get('account'), slug, 'avatar', bytes, now())
+    records.change(id, { avatar: '__img__' })
+    return c.json({ success: true, avatar: '__img__' })
+  })
+  routes.post('/:slug/upload-image', async (c) => {
+    const bytes = await uploadedPicture(c, 'image')
+    const kind = bytes && pictureKind(bytes)
+    if (!kind) return c.json(noPicture, 400)
+    const id = pictures.add(c.get('account'), c.get('skill').slug, 'uploaded', bytes, now())
+    return c.json({ url: `/api/image/uploaded/${id}.${kind.ending}` })
+  })
+
+  routes.post('/:slug/supplement', async (c) => {
+    const body = await checkedBody(c, Supplement)
+    if (!body) return c.json({ success: false, error: '没有可以合并的内容' }, 400)
+    const skill = c.get('skill')
+    if (skill.official) return c.json(official, 403)
+    const merged = await memory.supplement(skill, body.content)
+    return 'error' in merged
+      ? c.json({ success: false, ...merged }, 502)
+      : c.json({ success: true, status: 'ok', ...merged })
+  })
+  routes.post('/:slug/extract-memory', async (c) => {
+    const extracted = await memory.extract(c.get('skill'))
+    return c.json(extracted, 'error' in extracted ? 502 : 200)
+  })
+  routes.get('/:slug/pending-extract', (c) => c.json({ new_count: memory.waiting(c.get('skill')) }))
   return routes
 }

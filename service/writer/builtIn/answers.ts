@@ -1,4 +1,5 @@
 import type { Fact, FactKind } from '../../store/facts.ts'
+import { factWords } from '../factWords.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
 import { jokes, riddles } from './games.ts'
@@ -17,23 +18,23 @@ export interface Desk {
   standing: Standing
 }
 
-const factWords: Record<FactKind, [asked: RegExp, words: (value: string) => string]> = {
-  birthday: [/生日/, (value) => `你生日是${value}`],
-  pet: [/养|宠物|猫|狗/, (value) => `你家的${value}`],
-  job: [/工作|做什么|做啥|职业/, (value) => `你是${value}`],
-  place: [/住|哪里人|在哪|城市/, (value) => `你在${value}`],
-  dislikes: [/不喜欢|讨厌/, (value) => `你不喜欢${value}`],
-  likes: [/喜欢|爱/, (value) => `你喜欢${value}`],
-  plan: [/计划|打算|要去|要做/, (value) => `你要${value}`],
-  name: [/名字|叫什么/, (value) => `你叫${value}`],
-}
+/** What the user's question asks for, most telling first. */
+const asked: [kind: FactKind, words: RegExp][] = [
+  ['birthday', /生日/],
+  ['pet', /养|宠物|猫|狗/],
+  ['job', /工作|做什么|做啥|职业/],
+  ['place', /住|哪里人|在哪|城市/],
+  ['dislikes', /不喜欢|讨厌/],
+  ['likes', /喜欢|爱/],
+  ['plan', /计划|打算|要去|要做/],
+  ['name', /名字|叫什么/],
+]
 
 function rememberedFor(text: string, facts: Fact[]): string | undefined {
-  const kinds = Object.keys(factWords) as FactKind[]
-  const asked = kinds.find((kind) => factWords[kind][0].test(text))
+  const wanted = asked.find(([, words]) => words.test(text))?.[0]
   // "Do you remember me?" names nothing
-  const fact = facts.find(({ kind }) => (asked ? kind === asked : kind !== 'plan'))
-  return fact && factWords[fact.kind][1](fact.value)
+  const fact = facts.find(({ kind }) => (wanted ? kind === wanted : kind !== 'plan'))
+  return fact && factWords[fact.kind](fact.value)
 }
 
 const timeOf = (now: number) =>

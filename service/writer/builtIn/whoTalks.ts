@@ -1,4 +1,3 @@
-import { officialSlug } from '../../seeds/people.ts'
 import { type PictureName, pictures } from '../keepsakes.ts'
 import type { Character } from '../scene.ts'
 import { azhou } from './lives/azhou.ts'
@@ -13,7 +12,7 @@ import { playful } from './manners/playful.ts'
 import type { OwnLife } from './ownLife.ts'
 
 const manners = { calm, bright, dry, playful }
-const lives: Record<string, OwnLife> = { [officialSlug]: lingyu, 林小满: xiaoman, 顾砚: guyan, 阿舟: azhou }
+const lives: Record<string, OwnLife> = { zoririduv: lingyu, 林小满: xiaoman, 顾砚: guyan, 阿舟: azhou }
 
 /** A character as the built-in writer plays it; one that the user made has no life written for it. */
 export interface Talker {
@@ -32,7 +31,7 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
   }))
   const best = Math.max(...scores.map(({ score }) => score))
   const fitting = scores.filter(({ score }) => score === best)
-  const number = [...key].reduce((sum, sign) => sum + (sign.codePointAt(0) ?? 0), 0)
+  const number = Array.from(key).reduce((sum, sign) => sum + (sign.codePointAt(0) ?? 0), 0)
   return fitting[number % fitting.length]?.manner ?? calm
 }
 

@@ -102,7 +102,7 @@ function looksOf(words: string, gender: string, random: () => number): Looks {
 }
 
 const mixed = (one: Colour, other: Colour, share: number): Colour =>
-  one.map((value, place) => value + ((other[place] ?? 0) - value) * share) as Colour
+  [0, 1, 2].map((place) => (one[place] ?? 0) * (1 - share) + (other[place] ?? 0) * share) as unknown as Colour
 
 function hairShapes(style: Looks['style'], side: number): { back?: Shape; front: Shape } {
   const cap = ellipse(50, 41.5, 20.6, 21.5)
@@ -127,8 +127,17 @@ function hairShapes(style: Looks['style'], side: number): { back?: Shape; front:
     default:
       return {
         front: within(
-          joined(without(cap, ellipse(50 + side * 3, 59, 17.6, 21)), ellipse(50 + side * 6, 24.5, 14, 7)),
-          aboveBrow,
+          joined(
+            without(
+              ellipse(50, 41, 19.2, 20),
+              joined(
+                ellipse(50 + side * 2, 57, 16.6, 17.6),
+                ...[-8, 0, 8].map((x) => circle(50 + side * 2 + x, 40.2 + x * x * 0.03, 3.6)),
+              ),
+            ),
+            ellipse(50 + side * 3.5, 27, 14.5, 7),
+          ),
+          box(50, 18, 60, 60, 4),
         ),
       }
   }
@@ -143,11 +152,9 @@ function layersOf(looks: Looks, random: () => number): Layer[] {
   const shade = mixed(skin, [190, 110, 84], 0.28)
   const { back, front } = hairShapes(looks.style, side)
   const face = joined(ellipse(50, 45.5, 16.6, 19), ellipse(50, 54.5, 12.6, 11.6))
-  const body = joined(
-    ellipse(50, 105, looks.isMan ? 38 : 33, 27),
-    box(50, 104, looks.isMan ? 74 : 64, 30, 12),
-  )
-  const neck = box(50, 70, looks.isMan ? 14 : 11.5, 24, 5)
+  const width = looks.isMan ? 37 : 32
+  const body = joined(ellipse(50, 98, width, 25), box(50, 100, width * 1.94, 30, 12))
+  const neck = box(50, 68, looks.isMan ? 14.5 : 12, 20, 5)
   const eye = (x: number): Layer[] => [
     { shape: ellipse(x, 48.4, 1.45, 2.1), colour: ink },
     { shape: circle(x + 0.5, 47.7, 0.5), colour: [255, 252, 244] },
@@ -174,17 +181,17 @@ function layersOf(looks: Looks, random: () => number): Layer[] {
     ...(back ? [{ shape: back, colour: mixed(looks.hair, [20, 16, 16], 0.18), line: 0.7 }] : []),
     { shape: body, colour: cloth, line: 0.7 },
     { shape: neck, colour: shade },
-    { shape: without(ellipse(50, 80.5, looks.isMan ? 11 : 9.5, 6.4), box(50, 70, 60, 14, 0)), colour: shade },
+    { shape: ellipse(50, 73, looks.isMan ? 11.5 : 10, 6.2), colour: shade },
     {
       shape: stroke(
         [
-          [41, 80],
-          [50, 91],
-          [59, 80],
+          [looks.isMan ? 38.5 : 40, 73.5],
+          [50, 85.5],
+          [looks.isMan ? 61.5 : 60, 73.5],
         ],
-        1.1,
+        1.2,
       ),
-      colour: mixed(cloth, ink, 0.55),
+      colour: mixed(cloth, ink, 0.5),
     },
     { shape: joined(circle(33.2, 49, 3.4), circle(66.8, 49, 3.4)), colour: skin, line: 0.6 },
     { shape: face, colour: skin, line: 0.65 },

@@ -24,13 +24,26 @@ export const box =
 /** A brush stroke through three points, thin at both ends. */
 export function stroke(points: [x: number, y: number][], width: number): Shape {
   const [a = [0, 0], b = a, c = b] = points
-  const steps = 12
+  const steps = 10
   const path = Array.from({ length: steps + 1 }, (_, step) => {
     const t = step / steps
     const at = (place: 0 | 1) => (1 - t) ** 2 * a[place] + 2 * t * (1 - t) * b[place] + t * t * c[place]
     return { x: at(0), y: at(1), r: (width / 2) * (0.45 + 0.55 * Math.sin(Math.PI * t)) }
   })
-  return (x, y) => path.reduce((near, dot) => Math.min(near, Math.hypot(x - dot.x, y - dot.y) - dot.r), 1e9)
+  return (x, y) => {
+    let near = Number.POSITIVE_INFINITY
+    path.slice(1).forEach((to, place) => {
+      const from = path[place] ?? to
+      const [dx, dy] = [to.x - from.x, to.y - from.y]
+      const along = Math.min(
+        Math.max(((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1), 0),
+        1,
+      )
+      const distance = Math.hypot(x - from.x - dx * along, y - from.y - dy * along)
+      near = Math.min(near, distance - from.r - (to.r - from.r) * along)
+    })
+    return near
+  }
 }
 
 export const joined =

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { chatInfo } from '../shell/stores/chatInfo.ts'
+import { chatService, kept, openChat } from './testService.ts'
+
+const hoursAgo = (hours: number) => new Date(2026, 0, 5, 21, 30).getTime() - hours * 3_600_000
+
+test('the screen tells who is talked to, and shows the pictures of old messages one by one', async () => {
+  chatService({
+    history: () => [kept('assistant', '看![img](/a.png)和![img](/b.png)')],
+    meta: () => ({ name: '林小满', gender: '女', avatar: '__img__' }),
+  })
+  const { bubbles, screen } = await openChat('小满')
+  expect(bubbles()).toEqual(['看和', ''])
+  expect(screen.findAll('.picture img').map((image) => image.attributes('src'))).toEqual(['/a.png', '/b.png'])
+  expect(chatInfo.value).toMatchObject({
+    name: '林小满',
+    slug: '小满',
+    type: 'rerev',
+    avatarImage: `/api/skills/${encodeURIComponent('小满')}/avatar`,
+    typing: false,
+  })
+})
+
+test('an empty conversation invites to talk', async () => {
+  chatService({ history: () => [] })
+  const { screen } = await openChat()
+  expect(screen.find('.list').text()).toBe('💌和 小满 说说话吧ta 一直在等着你')
+})
+
+test.each([
+  ['five quiet hours', () => [kept('user', '在吗', { ts: hoursAgo(5) })], undefined],
+  [
+    'seven quiet hours',
+    () => [
+      ...Array.from({ length: 9 }, (_, place) => kept('user', `${place}`)),
+      kept('assistant', '在', { ts: hoursAgo(7) }),
+    ],
+    ['2', '3', '4', '5', '6', '7', '8', '在'],
+  ],
+  ['an empty conversation', () => [], []],
+  ['a history that could not be read', () => new Response('{"error":"x"}', { status: 500 }), undefined],
+])('after %s', async (_, history, context) => {
+  const service = chatService({ history, 'context-greeting': () => ({ msg: ' 好久不见 ' }) })
+  const { wait, bubbles } = await openChat()
+  await wait(1000)
+  const asked = service.bodies('context-greeting')
+  expect(asked.map((body) => (body.context as { content: string }[]).map(({ content }) => content))).toEqual(
+    context ? [context] : [],
+  )
+  expect(bubbles().includes('好久不见')).toBe(Boolean(context))
+})
+
+test('a reply still being written is shown as it grows, then as it was kept', async () => {
+  const history = [kept('user', '讲个故事')]
+  const written = ['从前', '从前有座山', '']
+  chatService({
+    history: () => history,
+    pending: () => {
+      const content = written.shift() ?? ''
+      if (!content) history.push(kept('assistant', '从前有座山。'), kept('assistant', '讲完了。'))
+      return { content }
+    },
+  })
+  const { wait, bubbles, screen } = await openChat()
+  expect(bubbles()).toEqual(['讲个故事', '从前'])
+  expect(chatInfo.value.typing).toBe(true)
+  await wait(2000)
+  expect(bubbles()).toEqual(['讲个故事', '从前有座山'])
+  await wait(2000)
+  expect(bubbles()).toEqual(['讲个故事', '从前有座山。', '讲完了。'])
+  expect([chatInfo.value.typing, screen.find('.is-writing').exists()]).toEqual([false, false])
+})
+
+test('a message that the character sends by itself comes, and what failed stays', async () => {
+  const history = [kept('assistant', '早')]
+  let hasFired = false
+  chatService({
+    history: () => history,
+    send: () => new Response('{"error":"x"}', { status: 500 }),
+    followup: () => {
+      if (hasFired) return { fired: false }
+      hasFired = true
+      history.push(kept('assistant', '想你了', { ts: '20260105_223000_000000' }))
+      return { fired: true }
+    },
+  })
+  const { write, wait, bubbles, screen } = await openChat()
+  await write('在吗')
+  await wait(4500)
+  expect(bubbles()).toEqual(['早', '在吗', '想你了'])
+  expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test('nothing is asked for once the screen was left', async () => {
+  const service = chatService({ history: () => [], pending: () => ({ content: '还在写' }) })
+  const { wait, screen } = await openChat()
+  screen.unmount()
+  const before = service.asked.length
+  await wait(70_000)
+  expect(service.asked).toHaveLength(before)
+})

@@ -1,0 +1,202 @@
+import { expect, test } from 'vitest'
+import type { SkillMessage } from '../../contract/chat.ts'
+import { chatService, kept, openChat } from './testService.ts'
+
+/** A service that keeps what is said and answers with the given replies. */
+function talkingService(...replies: Partial<SkillMessage>[]) {
+  const history: SkillMessage[] = []
+  const answers = {
+    history: () => [...history],
+    send: ({ body }: { body: Record<string, unknown> }) => {
+      history.push(kept('user', String(body.message)))
+      history.push(...replies.map(({ content = '', ...more }) => kept('assistant', content, more)))
+      return { reply: replies.map(({ content }) => content).join('\n'), assistant_ts: history.at(-1)?.ts }
+    },
+  }
+  return { history, answers }
+}
+
+test('what is submitted within a moment goes out as one message', async () => {
+  const service = chatService({ history: () => [] })
+  const { write, wait, bubbles } = await openChat()
+  await write('hi')
+  await wait(100)
+  await write('there')
+  await wait(250)
+  await write('  ')
+  await write('again')
+  await wait(300)
+  expect(service.bodies('send').map(({ message }) => message)).toEqual(['hi\n===\nthere', 'again'])
+  expect(bubbles()).toEqual(['hithere', 'again'])
+})
+
+test('replies come one by one, as a person sends them', async () => {
+  const { answers } = talkingService({ content: '在' }, { content: '怎么了' }, { content: '[VOICE]说呀' })
+  chatService(answers)
+  const { write, wait, bubbles, screen } = await openChat()
+  await write('在吗')
+  await wait(350)
+  expect(bubbles()).toEqual(['在吗', '在'])
+  expect(screen.text()).not.toContain('本回答由 AI 生成')
+  await wait(1100)
+  expect(bubbles()).toHaveLength(2)
+  await wait(900)
+  expect(bubbles()).toHaveLength(3)
+  await wait(2000)
+  expect(bubbles()).toEqual(['在吗', '在', '怎么了', '说呀'])
+  expect(screen.text()).toContain('本回答由 AI 生成，内容仅供参考，请仔细甄别')
+})
+
+test('two answers under way bring each reply once', async () => {
+  const { history, answers } = talkingService()
+  let open = () => {}
+  const both = new Promise<void>((resolve) => {
+    open = resolve
+  })
+  chatService({
+    ...answers,
+    async send({ body }) {
+      history.push(kept('user', String(body.message)))
+      if (history.length === 2) open()
+      await both
+      if (history.length === 2) history.push(kept('assistant', '答一'), kept('assistant', '答二'))
+      return { reply: '答' }
+    },
+  })
+  const { write, wait, bubbles } = await openChat()
+  await write('一')
+  await wait(400)
+  await write('二')
+  await wait(5000)
+  expect(bubbles()).toEqual(['一', '二', '答一', '答二'])
+})
+
+test('a reply is shown from the answer when the history cannot be read', async () => {
+  let isOpening = true
+  chatService({
+    history: () => (isOpening ? [] : new Response('<html>', { status: 502 })),
+    send: () => {
+      isOpening = false
+      return { reply: '一。二。三。四。五。六。', assistant_ts: '20260105_213001_000000' }
+    },
+  })
+  const { write, wait, bubbles } = await openChat()
+  await write('数数')
+  await wait(12_000)
+  expect(bubbles()).toEqual(['数数', '一。', '二。', '三。', '四。', '五。六。'])
+})
+
+test.each([
+  [
+    'out of credits',
+    403,
+    { error: '积分不足', need: 5, credits: 2 },
+    '积分不足，需要 5 积分，当前仅 2 积分',
+    false,
+  ],
+  [
+    'out of credits, told by 402',
+    402,
+    { error: 'x', need: 5, credits: 2 },
+    '积分不足，需要 5 积分，当前仅 2 积分',
+    false,
+  ],
+  ['a refusal', 500, { error: '服务出错了' }, '发送失败: 服务出错了', true],
+  ['no JSON', 200, '<html>', '发送失败: 网络错误', true],
+])('%s is told', async (_, status, body, toast, isMarked) => {
+  chatService({
+    history: () => [],
+    send: () => new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }),
+  })
+  const { write, wait, toasts, screen } = await openChat()
+  await write('在吗')
+  await wait(350)
+  expect(toasts()).toEqual([toast])
+  expect(screen.text().includes('发送失败')).toBe(isMarked)
+})
+
+test('a silent answer shows nothing', async () => {
+  chatService({ history: () => [], send: () => ({}) })
+  const { write, wait, bubbles, toasts } = await openChat()
+  await write('在吗')
+  await wait(350)
+  expect([bubbles(), toasts()]).toEqual([['在吗'], []])
+})
+
+test('the retry button sends its own message again, as a new turn', async () => {
+  const texts = ['一', '二']
+  const service = chatService({
+    history: () => [],
+    send: ({ body }) =>
+      service.bodies('send').length > 2 ? {} : Response.json({ error: body.message }, { status: 500 }),
+  })
+  const { write, wait, screen } = await openChat()
+  for (const text of texts) {
+    await write(text)
+    await wait(350)
+  }
+  await screen.find('.again').trigger('click')
+  await wait(10)
+  const sent = service.bodies('send')
+  expect(sent.map(({ message }) => message)).toEqual(['一', '二', '一'])
+  expect(new Set(sent.map(({ client_msg_id }) => client_msg_id)).size).toBe(3)
+  expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test('a text typed to one character is sent to it after another was opened, and nothing of it shows there', async () => {
+  const service = chatService({
+    history: ({ slug }) =>
+      slug === '阿舟' ? [kept('assistant', '我是阿舟')] : [kept('user', '晚安'), kept('assistant', '好梦')],
+    send: () => ({ reply: '好梦' }),
+  })
+  const { write, wait, screen, bubbles } = await openChat('小满')
+  await write('晚安')
+  await screen.setProps({ slug: '阿舟' })
+  await wait(5000)
+  expect(service.asked.filter(({ name }) => name === 'send').map(({ slug }) => slug)).toEqual(['小满'])
+  expect(bubbles()).toEqual(['我是阿舟'])
+})
+
+test('a reply that the service wants spoken becomes a voice message, unless what came is no recording', async () => {
+  const speech = (type: string) => new Response(new Blob(['x'.repeat(600)], { type }))
+  const { answers } = talkingService(
+    { content: '早点睡，明天还要上班呢', voice: true },
+    { content: '说'.repeat(81), voice: true },
+    { content: '听不见', voice: true },
+  )
+  const service = chatService({
+    ...answers,
+    tts: ({ body }) => speech(body.text === '听不见' ? 'application/json' : 'audio/mpeg'),
+    save: () => ({ ok: true, url: '/voice/1.mp3' }),
+  })
+  const { write, wait, screen } = await openChat()
+  await write('晚安')
+  await wait(8000)
+  expect(service.bodies('save')).toMatchObject([
+    { duration: 2, mime: 'audio/mpeg', asr: '早点睡，明天还要上班呢' },
+  ])
+  expect(service.bodies('mark')).toMatchObject([{ audio: '/voice/1.mp3', duration: 2 }])
+  expect(screen.findAll('.voice').map((voice) => voice.text())).toEqual(['2″'])
+})
+
+test('asking for the diary also sends the message', async () => {
+  const service = chatService({
+    history: () => [],
+    ask: () => ({ success: true, msg: '就给你看一页', unlocked: true }),
+  })
+  const { write, wait, bubbles, toasts } = await openChat()
+  await write('日记给我看看')
+  await wait(350)
+  expect(service.bodies('send')).toHaveLength(1)
+  expect(bubbles().sort()).toEqual(['就给你看一页', '日记给我看看'].sort())
+  expect(toasts()).toEqual(['🔓 日记已解锁，可以去看看了'])
+})
+
+test('a blocked turn brings no reply and no failure', async () => {
+  const safety = { level: 'high', banned: true, expires_at: 1 }
+  chatService({ history: () => [], send: () => ({ type: 'safety_intervention', reply: '不显示', safety }) })
+  const { write, wait, bubbles, toasts } = await openChat()
+  await write('坏话')
+  await wait(5000)
+  expect([bubbles(), toasts()]).toEqual([['坏话'], []])
+})

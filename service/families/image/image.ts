@@ -1,0 +1,115 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import type { GeneratedImage } from '../../../contract/skill.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { pictureKind } from '../../guards/pictures.ts'
+import { loggedIn } from '../../guards/whoAsks.ts'
+import type { Service } from '../../service.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
+import { skills } from '../../store/skills.ts'
+import { ModelFailure } from '../../writer/model.ts'
+import { characterOf } from '../chat/conversations.ts'
+import { pictureEngine } from './pictureEngine.ts'
+import { sendPicture } from './sendPicture.ts'
+import { noPicture, uploadedPicture } from './uploadedPicture.ts'
+
+const Description = v.object({
+  slug: v.pipe(v.string(), v.minLength(1), v.maxLength(200)),
+  description: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(2000)), ''),
+})
+
+/** A picture's name is its id with the ending of its kind. */
+const idIn = (filename: string) => /^([\w-]+)\.(png|jpe?g|webp|gif)$/i.exec(filename)?.[1]
+
+/** Pictures of characters, each character named by a skill's slug or an agent's id. */
+export function image(service: Service) {
+  const { store, now } = service
+  const pictures = store.use(characterPictures)
+  const records = store.use(skills)
+  const engine = pictureEngine(service)
+
+  const routes = new Hono<{ Variables: { account: number } }>()
+  routes.use('*', loggedIn)
+
+  routes.post('/generate-avatar', async (c) => {
+    const body = await checkedBody(c, Description)
+    if (!body) return c.json(wrongBody, 400)
+    const account = c.get('account')
+    const skill = records.find(account, body.slug)
+    if (!skill) return c.json({ error: '没有这个角色' }, 404)
+    try {
+      const bytes = await engine.draw(account, characterOf(skill), body.description)
+      pictures.add(account, skill.slug, 'generated', bytes, now())
+      pictures.add(account, skill.slug, 'avatar', bytes, now())
+      records.change(skill.id, { avatar: '__img__' })
+      return c.json({ status: 'ok' })
+    } catch (failure) {
+      if (failure instanceof ModelFailure) return c.json({ error: failure.message }, 502)
+      throw failure
+    }
+  })
+
+  routes.get('/generated/:key', (c) => {
+    const account = c.get('account')
+    const key = c.req.param('key')
+    const id = idIn(key)
+    if (id) return sendPicture(c, pictures.find(account, id, 'generated'), id)
+    const images = pictures.list(account, key, 'generated').flatMap((one): GeneratedImage[] => {
+      const file = pictures.find(account, one, 'generated')
+      if (!file) return []
+      const filename = `${one}.${pictureKind(file.bytes)?.ending ?? 'png'}`
+      return [{ filename, path: `/api/image/generated/${filename}` }]
+    })
+    return c.json({ images })
+  })
+  routes.delete('/generated/:key/:filename', (c) => {
+    const id = idIn(c.req.param('filename'))
+    if (id) pictures.remove(c.get('account'), c.req.param('key'), 'generated', id)
+    return c.json({ success: true })
+  })
+
+  routes.get('/uploaded/:filename', (c) => {
+    const id = idIn(c.req.param('filename')) ?? ''
+    return sendPicture(c, pictures.find(c.get('account'), id, 'uploaded'), id)
+  })
+
+  /** Looks at a portrait; gives the reason when it can't be done. */
+  async function analyse(account: number, id: string, bytes: Uint8Array): Promise<string | undefined> {
+    try {
+      pictures.note(id, await engine.look(account, bytes))
+    } catch (failure) {
+      if (failure instanceof ModelFailure) return failure.message
+      throw failure
+    }
+  }
+
+  routes.get('/portrait/:key', (c) => {
+    const portrait = pictures.read(c.get('account'), c.req.param('key'), 'portrait')
+    return sendPicture(c, portrait, portrait?.id ?? '')
+  })
+  routes.post('/portrait/:key', async (c) => {
+    const bytes = await uploadedPicture(c, 'file')
+    if (!bytes) return c.json(noPicture, 400)
+    const account = c.get('account')
+    const id = pictures.add(account, c.req.param('key'), 'portrait', bytes, now())
+    // The portrait is kept either way; without a model it has no analysis
+    await analyse(account, id, bytes)
+    return c.json({ success: true })
+  })
+  routes.delete('/portrait/:key', (c) => {
+    pictures.remove(c.get('account'), c.req.param('key'), 'portrait')
+    return c.json({ success: true })
+  })
+  routes.get('/portrait/:key/meta', (c) => {
+    const seen = pictures.read(c.get('account'), c.req.param('key'), 'portrait')?.seen
+    return seen ? c.json(seen) : c.json({ success: false, error: '还没有分析结果' }, 404)
+  })
+  routes.post('/portrait/:key/reanalyze', async (c) => {
+    const account = c.get('account')
+    const portrait = pictures.read(account, c.req.param('key'), 'portrait')
+    if (!portrait) return c.json({ success: false, error: '还没有参考图' }, 404)
+    const error = await analyse(account, portrait.id, portrait.bytes)
+    return error ? c.json({ success: false, error }, 502) : c.json({ success: true })
+  })
+  return routes
+}

@@ -1,0 +1,19 @@
+import type { Context } from 'hono'
+
+interface Picture {
+  bytes: Uint8Array
+  type: string
+}
+
+/** A stored picture. Its name says which one it is, so that the client needs it once only. */
+export function sendPicture(c: Context, picture: Picture | undefined, name: string) {
+  if (!picture) return c.json({ success: false, error: '没有这张图片' }, 404)
+  const tag = `"${name}"`
+  const headers = {
+    etag: tag,
+    'cache-control': 'private, no-cache',
+    'content-security-policy': "default-src 'none'",
+  }
+  if (c.req.header('if-none-match') === tag) return c.body(null, 304, headers)
+  return c.body(new Uint8Array(picture.bytes), 200, { ...headers, 'content-type': picture.type })
+}

@@ -1,0 +1,13 @@
+import type { Context } from 'hono'
+import { pictureKind } from '../../guards/pictures.ts'
+
+/** The picture in a form's field; undefined for anything that isn't one, whatever its name says. */
+export async function uploadedPicture(c: Context, field: string): Promise<Uint8Array | undefined> {
+  const form = await c.req.parseBody().catch(() => undefined)
+  const file = form?.[field]
+  if (!(file instanceof File)) return
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  return pictureKind(bytes) ? bytes : undefined
+}
+
+export const noPicture = { success: false, error: '请选择 PNG、JPG、GIF 或 WebP 图片' }

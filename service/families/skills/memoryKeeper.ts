@@ -1,0 +1,99 @@
+import type { Service } from '../../service.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import { facts } from '../../store/facts.ts'
+import { messages } from '../../store/messages.ts'
+import { type StoredSkill, skills } from '../../store/skills.ts'
+import { factWords } from '../../writer/factWords.ts'
+import { askModel, ModelFailure } from '../../writer/model.ts'
+
+const DIGEST_MS = 100_000
+/** So much text a model is given at once, and so many messages are gone through in one extraction. */
+const MOST_SIGNS = 24_000
+const MOST_MESSAGES = 300
+const MOST_LINES = 40
+const LONGEST_LINE = 160
+
+const order =
+  '从下面的内容里挑出值得长期记住的事实（喜好、经历、约定、重要的人和日子），合并重复的。每条一行，以“- ”开头，用“你”称呼用户、用“我”称呼角色，每条不超过五十个字，最多二十条。只输出这些行。'
+
+const bare = (line: string) => line.replace(/^\s*([-*·•]|\d+[.、])\s*/, '').trim()
+
+/** The lines that the memory doesn't hold yet. */
+function fresh(memory: string, lines: string[]): string[] {
+  const known = new Set(memory.split('\n').map(bare))
+  return [...new Set(lines.map(bare))]
+    .filter((line) => line.length > 1 && !known.has(line))
+    .slice(0, MOST_LINES)
+}
+
+/** Adds to what a character remembers of its user. */
+export function memoryKeeper(service: Service) {
+  const { store } = service
+  const records = store.use(skills)
+  const history = store.use(messages)
+  const known = store.use(facts)
+  const settings = store.use(appSettings)
+
+  /** The gist of a text by the configured model; undefined without one. */
+  async function digest(account: number, text: string): Promise<string[] | undefined> {
+    const model = settings.activeModel(account)
+    if (!model) return
+    let lines = ''
+    const request = {
+      messages: [
+        { role: 'system' as const, content: order },
+        { role: 'user' as const, content: text.slice(-MOST_SIGNS) },
+      ],
+      temperature: 0.3,
+      within: DIGEST_MS,
+    }
+    for await (const piece of askModel(service, model, request)) lines += piece
+    return lines.split('\n').filter((line) => /^\s*[-*·•\d]/.test(line))
+  }
+
+  function add({ id }: StoredSkill, lines: string[]) {
+    // Read again: the memory may have changed while a model was at work
+    const memory = records.byId(id)?.memory ?? ''
+    const added = fresh(memory, lines).map((line) => `- ${line.slice(0, LONGEST_LINE)}`)
+    if (added.length) records.change(id, { memory: [memory.trimEnd(), ...added].filter(Boolean).join('\n') })
+    return added.join('\n')
+  }
+
+  async function guarded<T>(work: () => Promise<T>): Promise<T | { error: string }> {
+    try {
+      return await work()
+    } catch (failure) {
+      if (failure instanceof ModelFailure) return { error: failure.message }
+      throw failure
+    }
+  }
+
+  return {
+    supplement: (skill: StoredSkill, content: string) =>
+      guarded(async () => {
+        const lines = (await digest(skill.account_id, content)) ?? content.split(/\n+|(?<=[。！？])/)
+        return { memory_preview: add(skill, lines) || '这些内容已经在记忆里了' }
+      }),
+
+    /** Goes through the messages that came since the last time. */
+    extract: (skill: StoredSkill) =>
+      guarded(async () => {
+        const rows = history.after(skill.id, skill.extracted_until, MOST_MESSAGES)
+        const last = rows.at(-1)
+        if (!last) return { new_count: 0, memory_preview: '', persona_preview: '' }
+        const spoken = rows
+          .map(({ role, content }) => `${role === 'user' ? '用户' : '角色'}：${content}`)
+          .join('\n')
+        const told = known
+          .of(skill.id)
+          .filter(({ at, kind }) => at > skill.extracted_until && at <= last.at && kind !== 'plan')
+          .map(({ kind, value }) => factWords[kind](value))
+        const memory_preview = add(skill, (await digest(skill.account_id, spoken)) ?? told)
+        records.change(skill.id, { extracted_until: last.at })
+        return { new_count: rows.length, memory_preview, persona_preview: skill.persona.slice(0, 200) }
+      }),
+
+    /** How many messages an extraction would go through, a thousand at most. */
+    waiting: (skill: StoredSkill) => history.countAfter(skill.id, skill.extracted_until, 1000),
+  }
+}

@@ -1,0 +1,63 @@
+import * as v from 'valibot'
+import { imageSharings } from '../../../contract/skill.ts'
+import type { SkillFields } from '../../store/skills.ts'
+
+const text = (most: number) => v.pipe(v.string(), v.maxLength(most))
+
+const Age = v.pipe(
+  v.nullable(v.union([v.number(), v.string()])),
+  v.transform((age) => (age === null || age === '' ? null : Number(age))),
+  v.nullable(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(100_000))),
+)
+const Voice = v.looseObject({ source: text(100), voice_id: text(500) })
+
+const common = {
+  name: v.optional(text(100)),
+  gender: v.optional(text(20)),
+  age: v.optional(Age),
+  /** An address may be a picked picture as a data address. */
+  avatar: v.optional(v.nullable(text(28_000_000))),
+  profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(text(2000)) }))),
+  impression: v.optional(text(5000)),
+  image_sharing: v.optional(v.picklist(imageSharings)),
+}
+
+export const NewSkill = v.object({
+  ...common,
+  /** A path segment of many calls: no sign that ends or leaves one. */
+  slug: v.pipe(
+    v.string(),
+    v.trim(),
+    v.minLength(1),
+    v.maxLength(100),
+    v.regex(/^(?!\.+$)[^/\\?#%\p{Cc}]+$/u),
+  ),
+  initial_memory: v.optional(text(200_000), ''),
+  initial_persona: v.optional(text(200_000), ''),
+})
+
+export const SkillChanges = v.object({
+  ...common,
+  temperature: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(2))),
+  style_tags: v.optional(text(5000)),
+  boundaries: v.optional(text(5000)),
+  persona: v.optional(text(200_000)),
+  memory: v.optional(text(200_000)),
+  signature: v.optional(text(500)),
+  voice: v.optional(v.nullable(Voice)),
+})
+
+/** What goes into the store; the picture of an avatar goes elsewhere. */
+export function fieldsOf({
+  profile,
+  voice,
+  avatar,
+  ...fields
+}: v.InferOutput<typeof SkillChanges>): SkillFields {
+  return {
+    ...fields,
+    avatar: avatar ?? undefined,
+    profile: profile ? JSON.stringify({ occupation: '', ...profile }) : undefined,
+    voice: voice === undefined ? undefined : voice && JSON.stringify(voice),
+  }
+}

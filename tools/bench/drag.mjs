@@ -1,0 +1,72 @@
+// A block that follows the finger over a full home page, while others make room.
+
+/** @typedef {import('./visit.mjs').Row} Row */
+/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('@playwright/test').Page} Page */
+
+const LIFT_MS = 450
+const FRAME_MS = 16
+const MOVES = 240
+
+/** Milliseconds of the page's own thread for each move. @param {Page} page @param {string} block */
+async function costOfDrag(page, block) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  const spent = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
+  }
+  /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
+  const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const place = await page.locator(block).boundingBox()
+  const grid = await page.locator('[data-grid="2"]').boundingBox()
+  if (!place || !grid) throw new Error(`${block} isn't on the page`)
+  await touch('touchStart', { x: place.x + place.width / 2, y: place.y + place.height / 2 })
+  await page.waitForTimeout(LIFT_MS)
+
+  const before = await spent()
+  for (let move = 0; move < MOVES; move++) {
+    const turn = (move / MOVES) * 2 * Math.PI
+    const x = grid.x + grid.width * (0.5 + 0.3 * Math.sin(3 * turn))
+    const y = grid.y + grid.height * (0.5 + 0.4 * Math.sin(2 * turn))
+    await touch('touchMove', { x, y })
+    await page.waitForTimeout(FRAME_MS)
+  }
+  const cost = (await spent()) - before
+  await touch('touchEnd')
+  await page.waitForTimeout(LIFT_MS)
+  await session.detach()
+  return cost / MOVES
+}
+
+/** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
+export async function dragRows(openPage, address) {
+  const page = await openPage(address)
+  await page.addInitScript(() => {
+    const widget = {
+      id: 'widget:note_1',
+      type: 'widget',
+      page: 2,
+      gridIndex: 0,
+      widgetKey: 'note',
+      w: 2,
+      h: 2,
+    }
+    localStorage.setItem('rerev_launcher_v1', JSON.stringify({ blocks: [widget] }))
+    localStorage.setItem('hasSeenHomeGuide_v2', '1')
+  })
+  await page.goto('/')
+  await page.locator('[data-grid="2"]').waitFor()
+  await page.evaluate(() => {
+    const home = /** @type {any} */ (window)
+    home.__switchHomePage(1)
+    for (let id = 1; id <= 7; id++) home.__addGameIcon({ id: `g${id}`, name: `游戏 ${id}` })
+  })
+  await page.waitForTimeout(1500)
+  const rows = [
+    { name: 'a frame of dragging an app', value: await costOfDrag(page, '[data-block="app:wallet"]') },
+    { name: 'a frame of dragging a widget', value: await costOfDrag(page, '[data-block^="widget:"]') },
+  ].map((row) => ({ ...row, limit: 4, unit: 'ms' }))
+  await page.context().close()
+  return rows
+}
