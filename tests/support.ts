@@ -36,6 +36,7 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
         env: {
           ...process.env,
           PORT: '0',
+          TZ: 'Asia/Shanghai', // Like the browser: both are on one phone
           DATA_DIR: dataFolder,
           FIRST_USER_PHONE: '13800000000',
           FIRST_USER_PASSWORD: 'paper-and-ink',

@@ -1,7 +1,8 @@
 import { disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
-import { afterEach } from 'vitest'
+import { afterEach, vi } from 'vitest'
 
-// Files share one page, so each test leaves it empty.
+// Files share one page, so each test leaves it empty, and each file loads our own modules anew with their first state.
+vi.resetModules()
 disableAutoUnmount() // The former file of this worker had it on
 enableAutoUnmount(afterEach)
 afterEach(() => {

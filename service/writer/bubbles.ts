@@ -1,8 +1,11 @@
 const MOST_BUBBLES = 4
 
+/** Without what some models think aloud before they speak. */
+export const spoken = (reply: string) => reply.replace(/<think>[\s\S]*?(<\/think>|$)/g, '').trim()
+
 /** The messages of a reply: characters write each on a line of its own. */
 export function bubblesOf(reply: string, isUnsplit: boolean): string[] {
-  const text = reply.trim()
+  const text = spoken(reply)
   // Code and lists need their lines
   if (/^(```|\s*([-*]|\d+[.、]) )/m.test(text)) return [text]
   const lines = text

@@ -84,6 +84,7 @@ export async function chatRows(openPage, address) {
   await page.reload()
   await page.locator('.is-writing').waitFor()
   const wait = () => page.waitForTimeout(GROWTHS * ASKED_EVERY_MS)
+  await wait() // The screen is still settling after the load
   const resting = await work(page, wait)
   growth = '再等我一句话的时间。'
   const growing = (await work(page, wait)) - resting

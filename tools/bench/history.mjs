@@ -3,19 +3,28 @@
 /** @typedef {import('./visit.mjs').Row} Row */
 /** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
 
-const ASKED = 200
+const AT_ONCE = 50
+const ROUNDS = 12
 
-/** The median time of an answer. @param {(count: number) => string} pathOf @param {string} address @param {string} cookie */
+/**
+ * The service's own time for one answer: many at once keep it busy, and the best round is the one that other programs
+ * disturbed least.
+ * @param {(count: number) => string} pathOf @param {string} address @param {string} cookie
+ */
 async function answerTime(pathOf, address, cookie) {
   const times = []
-  for (let count = 0; count < ASKED; count++) {
+  for (let round = 0; round < ROUNDS; round++) {
     const start = performance.now()
-    const response = await fetch(`${address}${pathOf(count)}`, { headers: { cookie } })
-    const { length } = await response.json()
-    times.push(performance.now() - start)
-    if (!length) throw new Error('An empty page is quick and says nothing')
+    const answers = await Promise.all(
+      Array.from({ length: AT_ONCE }, async (_, count) => {
+        const response = await fetch(`${address}${pathOf(round * AT_ONCE + count)}`, { headers: { cookie } })
+        return response.text()
+      }),
+    )
+    times.push((performance.now() - start) / AT_ONCE)
+    if (answers.some((answer) => !answer.startsWith('[{'))) throw new Error('A page came without messages')
   }
-  return times.toSorted((one, other) => one - other)[ASKED / 2] ?? 0
+  return Math.min(...times)
 }
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */

@@ -2,16 +2,15 @@ import { callNative } from '../nativeBridge.ts'
 
 const HIDDEN_MS = 40
 
-const isTextField = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLElement &&
-  element.matches('textarea, input, [contenteditable=""], [contenteditable="true"]')
+const textInput = 'input:not([type="checkbox"], [type="radio"], [type="range"], [type="file"])'
 
 const isShown = (element: HTMLElement) => element.getClientRects().length > 0
 
 function findFocusedInput(): HTMLElement | undefined {
   const focused = document.activeElement
-  if (isTextField(focused)) return focused
-  return ['textarea', 'input']
+  const isTyping = focused?.matches(`textarea, ${textInput}, [contenteditable]`)
+  if (isTyping && focused instanceof HTMLElement) return focused
+  return ['textarea', textInput]
     .flatMap((kind) => [...document.querySelectorAll<HTMLElement>(kind)])
     .find(isShown)
 }

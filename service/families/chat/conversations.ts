@@ -9,8 +9,9 @@ import { type StoredSkill, skills } from '../../store/skills.ts'
 import { stampOf } from '../../store/stamps.ts'
 import type { Store } from '../../store/store.ts'
 import { type Turn, turns } from '../../store/turns.ts'
-import { bubblesOf } from '../../writer/bubbles.ts'
+import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
+import { ModelFailure } from '../../writer/model.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Character, Line, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
@@ -160,9 +161,11 @@ export function conversations(service: Service) {
       let reply = ''
       for await (const piece of writer.reply(skill.account_id, sceneOf(skill, lines, found))) {
         reply += piece
-        writing.text = reply
+        writing.text = spoken(reply)
       }
-      return settle(skill, turn, text, bubblesOf(reply, writer.isUnsplit(skill.account_id, skill.slug)))
+      const bubbles = bubblesOf(reply, writer.isUnsplit(skill.account_id, skill.slug))
+      if (bubbles.length === 0) throw new ModelFailure('模型没有给出回答，请重试')
+      return settle(skill, turn, text, bubbles)
     } catch (failure) {
       takeBack(skill, turn)
       throw failure

@@ -74,6 +74,10 @@ export function answerTo({ reading, x }: Read, { scene, talker, book, standing }
       return book.say(mood < 0.4 ? replies.low : replies.howAreYou)
     case 'photo':
       return photo(scene, talker, book) ?? book.say(replies.photoNot)
+    case 'selfie': {
+      const [, shown] = photo(scene, talker, book)?.split(/\n(?=!\[)/) ?? []
+      return [book.say(replies.selfie), shown].filter(Boolean).join('\n')
+    }
     case 'song':
       return song(scene, talker, book) ?? book.say(replies.songNot)
     case 'joke':

@@ -1,6 +1,6 @@
 import type { Line, Scene } from '../scene.ts'
 import { riddles } from './games.ts'
-import { heavy, type Reading, readingsOf } from './readings.ts'
+import { heavy, type Reading, readingsOf, topics } from './readings.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Where the conversation stands when the user's last message arrives. */
@@ -9,8 +9,8 @@ export interface Standing {
   text: string
   /** What the character said before it, as one text. */
   lastReply: string
-  /** So many of the character's last replies ended with a question. */
-  questionsInARow: number
+  /** What the user has been talking about in the messages before this one. */
+  topic?: Reading
   /** What heavy thing the user has spoken of in one of the messages before this one. */
   burden?: Reading
   /** A question of the character that this message may answer. */
@@ -60,12 +60,14 @@ export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing
   const text = (lines.at(-1)?.content ?? '').replaceAll('\n===\n', '\n')
   const replies = turns.filter(({ role }) => role === 'assistant')
   const lastReply = replies.at(-1)?.text ?? ''
-  const quiet = replies.findLastIndex(({ text }) => !/[？?][^\n]{0,3}$/.test(text))
   const recent = turns.filter(({ role }) => role === 'user').slice(-4, -1)
   return {
     text,
     lastReply,
-    questionsInARow: replies.length - 1 - quiet,
+    topic: recent
+      .slice(-2)
+      .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
+      .findLast((reading) => topics.has(reading)),
     burden: recent
       .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
       .findLast((reading) => heavy.has(reading)),

@@ -32,6 +32,8 @@ type Occasion =
   | 'moment'
   | 'andYou'
   | 'fragment'
+  | 'short'
+  | 'resume'
   | 'clock'
 
 /** What only the character itself can answer; `OwnLife` has the lines. */

@@ -1,4 +1,3 @@
-import type { Fact } from '../../store/facts.ts'
 import { picture, tune } from '../keepsakes.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
@@ -40,44 +39,58 @@ const speakable = (memory: string) =>
     )
 
 /** Something that the user told some time ago and hasn't been asked about since. */
-export function recall(scene: Scene, { manner }: Talker, book: Phrasebook): string | undefined {
-  const { facts, now, character } = scene
-  const isOpen = ({ value }: Fact) => book.lastSaid(petName(value)) > 60
+export function recall(
+  { facts, now, character }: Scene,
+  { manner }: Talker,
+  book: Phrasebook,
+): string | undefined {
+  const { replies } = manner
   const past = facts.find(
-    ({ kind, due }) => kind === 'plan' && due !== null && due < now && now - due < 3 * day,
+    ({ kind, value, due }) =>
+      kind === 'plan' && due !== null && due <= now && now - due < 3 * day && !book.hasNamed(value, due),
   )
-  if (past && isOpen(past)) return book.say(manner.replies.recallPlan, { x: past.value })
+  if (past) return book.say(replies.recallPlan, { x: past.value })
 
-  const old = facts.filter((fact) => now - fact.at / 1000 > 6 * hour && isOpen(fact))
-  const kind = { likes: manner.replies.recallLikes, pet: manner.replies.recallPet }
-  for (const { kind: about, value } of old) {
-    if (about === 'likes' || about === 'pet') return book.say(kind[about], { x: petName(value) })
-  }
+  const old = facts.find(
+    ({ kind, value, at }) =>
+      (kind === 'likes' || kind === 'pet') &&
+      now - at / 1000 > 6 * hour &&
+      !book.hasNamed(petName(value), now - 2 * day),
+  )
+  if (old)
+    return book.say(old.kind === 'pet' ? replies.recallPet : replies.recallLikes, { x: petName(old.value) })
+
   const memory = book.pick(book.fresh(speakable(character.memory)))
-  return memory && book.say(manner.replies.recallMemory, { x: memory })
+  const openings = book.fresh(replies.recallMemory.split('\n').filter(Boolean))
+  return memory && openings.length ? book.say(openings, { x: memory }) : undefined
 }
 
 /** "猫叫豆包" is called 豆包. */
 export const petName = (pet: string) => /(?:叫|是)(.+)$/.exec(pet)?.[1] ?? pet
 
-/** What the character adds to a reply to keep the conversation going. */
-export function somethingOfItsOwn(scene: Scene, talker: Talker, standing: Standing, book: Phrasebook) {
-  const { manner, life } = talker
-  const { imageSharing } = scene.character
-  const moments = life?.moments ?? manner.replies.moment.split('\n').filter(Boolean)
-  const freshMoments = book.fresh(moments)
-  const questions = book.fresh(manner.questions.flatMap(([ask = '']) => ask))
-  const due = scene.facts.some(({ due }) => due !== null && due < scene.now)
-  const mayShow = imageSharing === 'active' ? 0.14 : imageSharing === 'occasional' ? 0.07 : 0
+const momentsOf = ({ manner, life }: Talker) =>
+  life?.moments ?? manner.replies.moment.split('\n').filter(Boolean)
 
-  if (due || book.chance(0.1)) {
-    const remembered = recall(scene, talker, book)
-    if (remembered) return remembered
-  }
-  if (book.chance(mayShow)) return photo(scene, talker, book)
-  if (questions.length && standing.questionsInARow < 2 && book.chance(0.5)) return book.say(questions)
-  if (freshMoments.length && book.chance(0.7)) return book.say(freshMoments)
-  const story = beginStory(talker, book)
-  if (story) return `${book.say(manner.replies.offerStory)}\n${story}`
-  return book.say(freshMoments.length ? freshMoments : questions)
+/** A small thing from the character's own day. */
+export function moment(scene: Scene, talker: Talker, book: Phrasebook): string | undefined {
+  const { imageSharing } = scene.character
+  const mayShow = imageSharing === 'active' ? 0.3 : imageSharing === 'occasional' ? 0.15 : 0
+  const shown = book.chance(mayShow) ? photo(scene, talker, book) : undefined
+  const fresh = book.fresh(momentsOf(talker))
+  return shown ?? (fresh.length ? book.say(fresh) : undefined)
+}
+
+/** What the character begins when the conversation has come to a halt. */
+export function newSubject(scene: Scene, talker: Talker, { story }: Standing, book: Phrasebook) {
+  const { manner } = talker
+  const due = scene.facts.some(({ due }) => due !== null && due < scene.now)
+  const remembered = due || book.chance(0.15) ? recall(scene, talker, book) : undefined
+  if (remembered) return remembered
+  if (story?.nextPart) return `${book.say(manner.replies.resume)}\n${story.nextPart.replaceAll('|', '\n')}`
+
+  const questions = book.fresh(manner.questions.flatMap(([ask = '']) => ask))
+  if (questions.length && book.chance(0.45)) return book.say(questions)
+  const begun = book.chance(0.3) ? beginStory(talker, book) : undefined
+  if (begun) return `${book.say(manner.replies.offerStory)?.split('\n')[0]}\n${begun}`
+  return moment(scene, talker, book) ?? book.say(questions.length ? questions : momentsOf(talker))
 }

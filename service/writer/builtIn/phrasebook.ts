@@ -32,6 +32,9 @@ export function phrasebook({ lines, userName, random }: Scene) {
 
   return {
     lastSaid,
+    /** The character has named something since a moment. */
+    hasNamed: (words: string, since: number) =>
+      lines.some(({ role, content, at }) => role === 'assistant' && at >= since && content.includes(words)),
     pick,
     chance: (share: number) => random() < share,
     fresh: (from: readonly string[]) =>

@@ -30,13 +30,14 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
     score: words.match(manner.signs)?.length ?? 0,
   }))
   const best = Math.max(...scores.map(({ score }) => score))
-  const fitting = scores.filter(({ score }) => score === best)
+  // Nobody is sharp-tongued unless they were made so
+  const fitting = scores.filter(({ manner, score }) => score === best && (best > 0 || manner !== dry))
   const number = Array.from(key).reduce((sum, sign) => sum + (sign.codePointAt(0) ?? 0), 0)
   return fitting[number % fitting.length]?.manner ?? calm
 }
 
 function aboutOf({ name, age, occupation, persona }: Character): Talker['about'] {
-  const likes = /(?<!不)喜欢[：:]?\s*([^。；;\n]{2,40})/.exec(persona)?.[1]
+  const likes = /(?<!不)喜欢[：:]?\s*([^。；;\n的]{2,40})(?=[。；;\n]|$)/.exec(persona)?.[1]
   return {
     whoAreYou: occupation ? `我是${name}。|${occupation}。` : `我是${name}。`,
     yourAge: age ? `${age}。` : '这个先保密。',

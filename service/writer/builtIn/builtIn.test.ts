@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import { seededRandom } from '../../families/life/random.ts'
+import { people } from '../../seeds/people.ts'
+import { bubblesOf } from '../bubbles.ts'
+import { factsIn } from '../facts.ts'
+import type { Character, Line, Scene } from '../scene.ts'
+import { greeting, reply } from './builtIn.ts'
+
+const minute = 60_000
+const evening = new Date(2026, 0, 7, 20).getTime()
+
+const cast = people.map(
+  ({ slug, fields }): Character => ({
+    key: slug,
+    name: fields.name,
+    gender: fields.gender ?? '',
+    age: fields.age ?? null,
+    occupation: '',
+    persona: fields.persona ?? '',
+    memory: fields.memory ?? '',
+    style: fields.style_tags ?? '',
+    boundaries: '',
+    impression: '',
+    imageSharing: 'occasional',
+    temperature: 1,
+  }),
+)
+
+/** A conversation that remembers itself, as the service keeps it. */
+function talkWith(character: Character | undefined, seed = 'one') {
+  if (!character) throw new Error('Nobody to talk with')
+  const scene: Scene = {
+    character,
+    userName: '',
+    lines: [],
+    facts: [],
+    mood: 0.6,
+    now: evening,
+    random: seededRandom(seed),
+  }
+  const hear = (text: string) => {
+    const bubbles = bubblesOf(text, false)
+    scene.lines.push(...bubbles.map((content): Line => ({ role: 'assistant', content, at: scene.now })))
+    return bubbles
+  }
+  return {
+    scene,
+    greet: () => hear(greeting(scene)),
+    say(text: string) {
+      scene.now += minute
+      scene.lines.push({ role: 'user', content: text, at: scene.now })
+      const bubbles = hear(reply(scene))
+      for (const fact of factsIn(text, scene.now)) {
+        scene.facts.unshift({ ...fact, at: scene.now * 1000 })
+        if (fact.kind === 'name') scene.userName = fact.value
+      }
+      return bubbles
+    },
+  }
+}
+
+const smallTalk =
+  '在吗 今天好累 老板又改需求 嗯 你在干嘛 哈哈 晚上吃了火锅 有点辣 你吃了吗 讲个故事 然后呢 哇 后来呢 真好 无聊 不知道 讲个笑话 哈哈哈 下雨了 没带伞 到家了 嗯嗯 我养了一只猫 它叫豆包 好可爱 周末去爬山 一起去吗 好可惜 刚看完《海街日记》 哭死了 你喜欢什么 我也是 谢谢你 好 想听 嗯 晚安'.split(
+    ' ',
+  )
+
+test.each(cast)('$name has something new to say through a long evening', (character) => {
+  const { say } = talkWith(character)
+  const said = smallTalk.flatMap(say).filter((bubble) => bubble.length > 5)
+  const repeated = said.filter((bubble, place) => said.indexOf(bubble) !== place)
+  expect(repeated).toEqual([])
+  expect(said.join('')).not.toMatch(/[{}|]|undefined/)
+})
+
+test('the four don’t sound alike, and each says the same again under the same chance', () => {
+  const openings = cast.map((character) => smallTalk.slice(0, 8).flatMap(talkWith(character).say).join('\n'))
+  expect(new Set(openings).size).toBe(4)
+  expect(smallTalk.slice(0, 8).flatMap(talkWith(cast[0]).say).join('\n')).toBe(openings[0])
+})
+
+test('what was told is remembered, and asked about when its time has come', () => {
+  const { say, greet, scene } = talkWith(cast[1])
+  say('我叫阿宁，你呢')
+  say('我最喜欢喝手冲咖啡')
+  say('明天要去面试')
+  expect(say('你还记得我叫什么吗').join('')).toContain('阿宁')
+  expect(say('我喜欢喝什么？').join('')).toContain('手冲咖啡')
+  const greetings = Array.from({ length: 12 }, () => {
+    scene.now = evening + 24 * 60 * minute
+    return greet().join('')
+  })
+  expect(greetings.filter((text) => text.includes('面试'))).toHaveLength(1)
+})
+
+test.each(cast)(
+  '$name doesn’t joke, show pictures or change the subject when somebody is sad',
+  (character) => {
+    for (const seed of 'abcdefgh') {
+      const { say } = talkWith(character, seed)
+      const said = ['我很难过', '我外婆去世了', '昨天还好好的', '我没有见到最后一面'].flatMap(say).join('\n')
+      expect(said).not.toMatch(/!\[|\[music|\[表情|哈哈/)
+      expect(said).not.toContain('谜')
+    }
+  },
+)
+
+test('a story goes on as long as the user wants to hear it, and waits while they talk of something else', () => {
+  const { say } = talkWith(cast[3])
+  const [begin = ''] = say('讲个故事')
+  say('明天要交房租，钱包空了')
+  const next = say('然后呢').join('\n')
+  expect(next).not.toContain(begin)
+  expect([...say('哇'), ...say('后来呢')].length).toBeGreaterThan(1)
+})
+
+test('a riddle is judged', () => {
+  const { say, scene } = talkWith(cast[2])
+  scene.lines.push({ role: 'assistant', content: '什么门永远关不上？', at: evening })
+  expect(say('城门').join('')).not.toContain('球门')
+  expect(say('球门！').join('')).toContain('球门')
+})
