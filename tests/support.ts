@@ -40,6 +40,7 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
           DATA_DIR: dataFolder,
           FIRST_USER_PHONE: '13800000000',
           FIRST_USER_PASSWORD: 'paper-and-ink',
+          REPLY_PACE: '0.1',
         },
         stdio: ['ignore', 'pipe', 'inherit'],
       })

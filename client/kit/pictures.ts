@@ -14,19 +14,23 @@ export function fittingSize(width: number, height: number, side: number) {
 
 /** A picked picture, made smaller and drawn anew, so that place and device marks in the file stay behind. */
 export async function scalePicture(file: Blob, limits: PictureLimits): Promise<Blob> {
+  const { side, type = 'image/jpeg', quality = 0.85 } = limits
   const bitmap = await createImageBitmap(file)
   try {
-    const { width, height } = fittingSize(bitmap.width, bitmap.height, limits.side)
+    const { width, height } = fittingSize(bitmap.width, bitmap.height, side)
     const canvas = document.createElement('canvas')
     canvas.width = width
     canvas.height = height
-    canvas.getContext('2d')?.drawImage(bitmap, 0, 0, width, height)
+    const pen = canvas.getContext('2d')
+    if (pen && type === 'image/jpeg') {
+      // It has no transparency, and what was clear would become black
+      pen.fillStyle = 'white'
+      pen.fillRect(0, 0, width, height)
+    }
+    pen?.drawImage(bitmap, 0, 0, width, height)
     return await new Promise((resolve, reject) => {
-      canvas.toBlob(
-        (blob) => (blob ? resolve(blob) : reject(new Error('图片处理失败'))),
-        limits.type ?? 'image/jpeg',
-        limits.quality ?? 0.85,
-      )
+      const take = (blob: Blob | null) => (blob ? resolve(blob) : reject(new Error('图片处理失败')))
+      canvas.toBlob(take, type, quality)
     })
   } finally {
     bitmap.close()

@@ -43,8 +43,11 @@
       setTimeout(() => screen.classList.add('fade-out'), CHECK_MARK_MS)
       if (next) setTimeout(next, CHECK_MARK_MS + FADE_MS)
     },
-    /** The start failed: the phone application now shows its own way to try again. */
-    fail: finish,
+    /** The start failed: all stands still, and the phone application shows its own way to try again. */
+    fail() {
+      finish()
+      for (const animation of document.getAnimations()) animation.pause()
+    },
   }
 
   // In a browser nobody else starts the client

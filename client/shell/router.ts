@@ -1,6 +1,7 @@
 import { createRouter, createWebHashHistory, type RouteLocationNormalized } from 'vue-router'
 import { tabStorage } from '../kit/storage.ts'
 import { blockedRoutes } from './config.ts'
+import { showToast } from './notices/notices.ts'
 import { routes } from './routes.ts'
 
 const BACK_KEY = 'mi-rel-create-back'
@@ -17,6 +18,12 @@ router.beforeEach((to, from) => {
   if (isBlocked(to.path)) return '/'
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
     tabStorage.setText(BACK_KEY, from.fullPath)
+})
+
+// The user stays where he is, and should know that his tap was noticed
+router.onError((failure) => {
+  console.error(failure)
+  showToast('页面加载失败，请稍后重试', 'error')
 })
 
 /** Where a create screen leads back to: the path from which the user came into it. */

@@ -86,7 +86,9 @@ function planIn(text: string, now: number): Told | undefined {
   const days = when ? daysUntil(when, now) : undefined
   if (days === undefined || /[吗呢么]$/.test(what) || /^(你|什么|怎么|干嘛|干什么|下雨|下雪)/.test(what))
     return
-  const value = what.replace(/[了啦呀吧的]+$/, '').replace(/^(看|吃|喝|打|洗|睡|剪)一?个/, '$1')
+  const value = what
+    .replace(/[了啦呀吧的]+$/, '')
+    .replace(/^(看|吃|喝|打|洗|睡|剪|交|做|写|买|画|拍|考|开)(一?[个张份场次篇顿])/, '$1')
   if (value.length < 2) return
   const evening = new Date(now + days * day).setHours(18, 0, 0, 0)
   return { kind: 'plan', value, due: days === 0 ? now + lasts : evening }

@@ -17,10 +17,10 @@ export const pictures = {
 } as const
 
 export const tunes = {
-  'before-the-rain-stops': { title: '雨停之前', cover: 'rain-window' },
-  'first-batch': { title: '第一炉', cover: 'croissants' },
-  'bamboo-paper': { title: '竹纸', cover: 'plum' },
-  'late-train': { title: '晚点的火车', cover: 'train' },
+  'before-the-rain-stops': { title: '雨停之前', artist: '旧车站', cover: 'rain-window' },
+  'first-batch': { title: '第一炉', artist: '半日面包', cover: 'croissants' },
+  'bamboo-paper': { title: '竹纸', artist: '木楼二层', cover: 'plum' },
+  'late-train': { title: '晚点的火车', artist: '邻座', cover: 'train' },
 } as const
 
 export type PictureName = keyof typeof pictures
@@ -31,5 +31,7 @@ const address = (name: PictureName) => `/pictures/${name}.webp`
 export const picture = (name: PictureName) => `![img](${address(name)})`
 
 /** The tag that the client draws as a song card. */
-export const tune = (name: TuneName, artist: string) =>
-  `[music:${tunes[name].title}|${artist}|/tunes/${name}.mp3|${address(tunes[name].cover)}]`
+export function tune(name: TuneName) {
+  const { title, artist, cover } = tunes[name]
+  return `[music:${title}|${artist}|/tunes/${name}.mp3|${address(cover)}]`
+}

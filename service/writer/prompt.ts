@@ -52,10 +52,13 @@ const daytime = (now: number) =>
     minute: '2-digit',
   })
 
-const messageOf = ({ role, content, images }: Line): ModelMessage => ({
-  role,
-  content: (content || (images?.length ? '（发来一张图片）' : '（没有文字）')).replaceAll('\n===\n', '\n'),
-})
+function messageOf({ role, content, images, seen }: Line): ModelMessage {
+  const shown = images?.length ? `（发来图片${seen ? `：${seen}` : ''}）` : ''
+  return {
+    role,
+    content: [content.replaceAll('\n===\n', '\n'), shown].filter(Boolean).join('\n') || '（没有文字）',
+  }
+}
 
 /** As much of the end of the conversation as the character remembers and the model has room for; at least the last line. */
 function lastLines(lines: Line[], room: number): Line[] {

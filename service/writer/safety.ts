@@ -20,7 +20,7 @@ export function interventionFor(text: string): SafetyIntervention | undefined {
     text: isDanger
       ? '你说的话，我很认真地听见了。现在请先别一个人扛着：待在有人的地方，把能伤到自己的东西放远一点。'
       : '听起来你已经撑了很久。难受到这个程度，值得有人好好陪你。',
-    next_text: '心理援助热线 24 小时有人接听，可以只是说说话。如果此刻有危险，请直接拨打 120 或 110。',
+    next_text: '心理援助热线那边有专业的人，打过去可以只是说说话。如果此刻有危险，请直接拨打 120 或 110。',
     hotline: true,
     hotlines: [
       { name: '全国统一心理援助热线', tel: '12356' },

@@ -25,6 +25,8 @@ export interface Line {
   /** Epoch milliseconds. */
   at: number
   images?: string[]
+  /** What the pictures show, as far as anybody could look at them. */
+  seen?: string
 }
 
 /** All that a reply may draw on. */

@@ -46,7 +46,7 @@ const mouths = {
   grin:
     `<path d="M31 59h38q-3 16-19 16t-19-16Z" fill="#fff"/>` +
     line('M41 59v14M50 59v16M59 59v14M33 66h34', 'stroke-width="1.600"'),
-  tongue: line('M36 62q14 8 28 0') + `<path d="M47 66h13v8q-6 7-13 0Z" fill="#e07b6d"/>`,
+  tongue: `${line('M36 62q14 8 28 0')}<path d="M47 66h13v8q-6 7-13 0Z" fill="#e07b6d"/>`,
   round: `<ellipse cx="50" cy="68" rx="7" ry="9" fill="#8c3f35"/>`,
   wail: `<path d="M35 76q2-16 15-16t15 16Z" fill="#8c3f35"/>`,
   wavy: line('M34 67q5-6 10 0t10 0 10 0'),
@@ -54,8 +54,7 @@ const mouths = {
   kiss: line('M48 60q8 2 2 6q8 2 0 7'),
   drool: line('M37 62q13 10 26 0') + area('M58 66q6 9 0 13-6-4 0-13Z', '#8fb8d4'),
   sick: `<path d="M42 62h16v16q-8 6-16 0Z" fill="#8fae66"/>`,
-  teeth:
-    `<path d="M34 62h32v10H34Z" fill="#fff"/>` + line('M42 62v10M50 62v10M58 62v10', 'stroke-width="1.600"'),
+  teeth: `<path d="M34 62h32v10H34Z" fill="#fff"/>${line('M42 62v10M50 62v10M58 62v10', 'stroke-width="1.600"')}`,
 }
 const blush = `<g opacity=".6">${dot(26, 58, 6, '#e9836b')}${dot(74, 58, 6, '#e9836b')}</g>`
 const tear = area('M27 52q7 12 0 16-8-4 0-16Z', '#8fb8d4')
@@ -94,7 +93,7 @@ const faces = [
   eyes.heavy + mouths.flat + sweat,
   eyes.crosses + mouths.teeth + cross,
   eyes.squeezed + mouths.sick,
-  eyes.arcs + mouths.small + `<path d="M52 78q-2-14 12-16 14 2 12 18Z" fill="#f3c25a"/>` + blush,
+  `${eyes.arcs + mouths.small}<path d="M52 78q-2-14 12-16 14 2 12 18Z" fill="#f3c25a"/>${blush}`,
   eyes.dots + mouths.smile + blush,
   eyes.up + mouths.flat,
   eyes.side + mouths.down,
@@ -103,11 +102,11 @@ const faces = [
   eyes.wide + mouths.wail + sweat,
   eyes.dots + mouths.wavy + sweat,
   eyes.arcs + mouths.laugh,
-  `<path d="M12 34q2-30 38-30t38 30q-38-9-76 0Z" fill="#7d8d5c"/>` + eyes.dots + mouths.flat,
-  eyes.angry + mouths.smile + `<path d="M14 22h72v9H14Z" fill="#d0604c"/>`,
+  `<path d="M12 34q2-30 38-30t38 30q-38-9-76 0Z" fill="#7d8d5c"/>${eyes.dots}${mouths.flat}`,
+  `${eyes.angry + mouths.smile}<path d="M14 22h72v9H14Z" fill="#d0604c"/>`,
   eyes.angry + mouths.wail + sign('#!', 62, 24),
   eyes.side + mouths.crooked + sign('?', 78, 24),
-  eyes.dots + mouths.small + `<path d="M46 92V64q4-6 8 0v28Z" fill="#f3c25a"/>`,
+  `${eyes.dots + mouths.small}<path d="M46 92V64q4-6 8 0v28Z" fill="#f3c25a"/>`,
   eyes.swirls + mouths.wavy,
   eyes.swirls + mouths.laugh + cross,
 ]

@@ -6,7 +6,7 @@
 
 const MESSAGES = 10_000
 const FRAMES = 240
-const GROWTHS = 4
+const GROWTHS = 100
 const ASKED_EVERY_MS = 2000
 
 /** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
@@ -76,18 +76,32 @@ export async function chatRows(openPage, address) {
   // As if the reader had been through all pages: the screen holds every message
   let written = '我在想，'
   let growth = ''
+  let asked = 0
   await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
   await page.route('**/pending', (route) => {
     written += growth
+    asked++
     return route.fulfill({ json: { content: written } })
   })
+  await page.addInitScript((interval) => {
+    const later = window.setTimeout.bind(window)
+    const sooner = (/** @type {TimerHandler} */ act, /** @type {number | undefined} */ ms) =>
+      later(act, ms === interval ? 10 : ms)
+    Object.assign(window, { setTimeout: sooner }) // Two seconds between two words are too long to measure many
+  }, ASKED_EVERY_MS)
   await page.reload()
   await page.locator('.is-writing').waitFor()
-  const wait = () => page.waitForTimeout(GROWTHS * ASKED_EVERY_MS)
-  await wait() // The screen is still settling after the load
-  const resting = await work(page, wait)
-  growth = '再等我一句话的时间。'
-  const growing = (await work(page, wait)) - resting
+  await page.waitForTimeout(2000)
+  const ask = async () => {
+    asked = 0
+    while (asked < GROWTHS) await page.waitForTimeout(20)
+  }
+  const resting = await work(page, ask)
+  growth = '嗯'
+  const growing = (await work(page, ask)) - resting
+  growth = ''
+  written = ''
+  await page.locator('.is-writing').waitFor({ state: 'detached' })
   const scrolling = await work(page, () => scrollBack(page))
   const elements = await page.evaluate(() => document.querySelectorAll('*').length)
   await page.context().close()

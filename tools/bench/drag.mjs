@@ -5,7 +5,6 @@
 /** @typedef {import('@playwright/test').Page} Page */
 
 const LIFT_MS = 450
-const FRAME_MS = 16
 const MOVES = 240
 
 /** Milliseconds of the page's own thread for each move. @param {Page} page @param {string} block */
@@ -29,8 +28,7 @@ async function costOfDrag(page, block) {
     const turn = (move / MOVES) * 2 * Math.PI
     const x = grid.x + grid.width * (0.5 + 0.3 * Math.sin(3 * turn))
     const y = grid.y + grid.height * (0.5 + 0.4 * Math.sin(2 * turn))
-    await touch('touchMove', { x, y })
-    await page.waitForTimeout(FRAME_MS)
+    await touch('touchMove', { x, y }) // Answered with the next frame
   }
   const cost = (await spent()) - before
   await touch('touchEnd')

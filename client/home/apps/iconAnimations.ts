@@ -68,9 +68,9 @@ function entrance(enter: Shape['enter'], from: number, [x, y]: Point) {
   }
 }
 
-function group({ d, fill, stroke, width, opacity = 1, enter }: Shape, from: number) {
+function group({ d, fill, stroke, width, enter }: Shape, from: number) {
   const paths = outlines(d)
-  const paint = { c: colour(fill ?? stroke ?? '#000000'), o: still(opacity * 100) }
+  const paint = { c: colour(fill ?? stroke ?? '#000000'), o: still(100) }
   return {
     ty: 'gr',
     it: [

@@ -1,3 +1,5 @@
+import { columnOf, rowOf, type Size } from './grid.ts'
+
 const colourFunctions = /^(rgba?|hsla?|oklch|(repeating-)?(linear|radial|conic)-gradient)$/i
 
 /**
@@ -7,3 +9,16 @@ export function isPlainBackground(value: unknown): value is string {
   if (typeof value !== 'string' || !/^[\w\s#%.,()-]+$/.test(value)) return false
   return [...value.matchAll(/([\w-]*)\s*\(/g)].every(([, name = '']) => colourFunctions.test(name))
 }
+
+const cells = (count: number) => `calc(${count} * var(--step))`
+const length = (count: number) => `calc(${count} * var(--step) - 8px)`
+
+/**
+ * Where a block is drawn on its grid. Places are transforms, so what makes room slides without a new layout, and no
+ * variables of the block, which everything in it would have to take over.
+ */
+export const placeStyle = (cell: number, { w, h }: Size) => ({
+  width: length(w),
+  height: length(h),
+  transform: `translate(${cells(columnOf(cell))}, ${cells(rowOf(cell))})`,
+})

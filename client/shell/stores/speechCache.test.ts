@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ttsCacheGet, ttsCacheKey, ttsCachePut } from './speechCache.ts'
+import { purgeTtsCache, ttsCacheGet, ttsCacheKey, ttsCachePut } from './speechCache.ts'
 
 test('speech without a voice has a key of its own', () => {
   expect(ttsCacheKey('晚安')).toBe('||晚安')
@@ -8,6 +8,7 @@ test('speech without a voice has a key of its own', () => {
 
 test('without a database the last 80 spoken texts are still at hand', async () => {
   const audio = new Blob(['sound'])
+  expect(await purgeTtsCache()).toBe(false)
   expect(await ttsCachePut('none', undefined)).toBe(false)
   for (let count = 0; count <= 80; count++) expect(await ttsCachePut(`text ${count}`, audio)).toBe(false)
   expect(await ttsCacheGet('text 0')).toBeNull()

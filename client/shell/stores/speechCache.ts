@@ -26,8 +26,8 @@ window.__ttsCacheInfo = () => ({ memSize: memory.size, ...count })
 
 let database: Promise<IDBPDatabase<SpeechDatabase>> | undefined
 
-/** One open for all; after a failed one the next caller tries again. */
-function openTtsDb() {
+/** One open for all; after a failed one the next caller tries again. Async, since a closed database throws at once. */
+async function openTtsDb() {
   database ??= openDB<SpeechDatabase>('rerev_tts_cache', 1, {
     upgrade: (db) => void db.createObjectStore('audio'),
     terminated: () => {

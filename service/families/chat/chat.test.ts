@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillMessage, SkillSendReply } from '../../../contract/chat.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
 import { appSettings } from '../../store/appSettings.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
 import { credits } from '../../store/credits.ts'
+import { messages } from '../../store/messages.ts'
 import { skills } from '../../store/skills.ts'
 import { turns } from '../../store/turns.ts'
 import { testService } from '../../testService.ts'
@@ -54,9 +56,9 @@ test('a turn that is sent again and again is written, charged and answered once'
   const replies = await Promise.all([send('你好', 'cv-1'), send('你好', 'cv-1')])
   replies.push(await send('你好', 'cv-1'))
   expect(new Set(replies.map(({ assistant_ts }) => assistant_ts)).size).toBe(1)
-  const messages = await history()
-  expect(messages.filter(({ role }) => role === 'user')).toHaveLength(1)
-  expect(messages.at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
+  const kept = await history()
+  expect(kept.filter(({ role }) => role === 'user')).toHaveLength(1)
+  expect(kept.at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
   expect(balance()).toBe(498)
 })
 
@@ -80,7 +82,6 @@ test('the character goes on writing when the sender has gone', async () => {
 
 test('a turn that a stopped service left open is answered when someone looks', async () => {
   const { store, service, skill, read, history } = talk()
-  const { messages } = await import('../../store/messages.ts')
   const at = store.use(messages).add(skill, 'user', '在吗', {}, service.now())
   store.use(turns).add(skill, { client_msg_id: 'cv-9', at, price: 2, search: 0 })
   await read('/api/chat/顾/pending')
@@ -163,8 +164,8 @@ test('a greeting comes after a quiet time only, and stays in the conversation', 
   vi.setSystemTime(evening + 13 * hour)
   const { msg } = await greet()
   expect(msg).not.toBe('')
-  const messages = await history()
-  expect(msg.endsWith(messages.at(-1)?.content ?? '?')).toBe(true)
+  const kept = await history()
+  expect(msg.endsWith(kept.at(-1)?.content ?? '?')).toBe(true)
   expect((await greet()).msg).toBe('')
 })
 
@@ -225,11 +226,28 @@ test('a configured model answers in a stream, one message a line', async () => {
   ])
   const [address, init] = asked.mock.calls[0] ?? []
   expect(address).toBe('https://model.test/v1/chat/completions')
-  expect(JSON.parse(String(init?.body)).messages.at(-1)).toEqual({ role: 'user', content: '周末见？' })
+  expect(JSON.parse(init?.body as string).messages.at(-1)).toEqual({ role: 'user', content: '周末见？' })
 
   useModel(conversation, { chat_nosplit_agents: { 顾: true } })
   await conversation.send('几点？')
   expect((await conversation.history()).at(-1)?.content).toBe('好啊。\n\n那就周六。')
+})
+
+test('the model is told what a picture shows that the user sends', async () => {
+  const conversation = talk()
+  const { store, account, service } = conversation
+  useModel(conversation, { vision_model: { model_id: 'eyes', base_url: 'https://eyes.test' } })
+  const png = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
+  const id = store.use(characterPictures).add(account, '顾', 'uploaded', png, service.now())
+  const asked = vi.fn<typeof fetch>(async (address) => {
+    const content =
+      typeof address === 'string' && address.startsWith('https://eyes.test') ? '一只橘猫' : '真可爱'
+    return Response.json({ choices: [{ message: { content } }] })
+  })
+  vi.stubGlobal('fetch', asked)
+  await conversation.send('', 'cv-1', { images: [`/api/image/uploaded/${id}.png`] })
+  expect(asked.mock.calls.at(-1)?.[1]?.body).toContain('一只橘猫')
+  expect((await conversation.history()).at(-1)?.content).toBe('真可爱')
 })
 
 test('when the model fails the user gets message and credits back, and may send again', async () => {

@@ -5,6 +5,7 @@ import * as v from 'valibot'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
 import { facts } from '../../store/facts.ts'
 import { extrasOf, messageOf, messages } from '../../store/messages.ts'
 import { type StoredSkill, skills } from '../../store/skills.ts'
@@ -27,7 +28,6 @@ const Stamp = v.union([v.string(), v.number()])
 const Send = v.object({
   message: v.optional(Text, ''),
   search: v.optional(v.boolean(), false),
-  userName: v.nullish(Text, ''),
   client_msg_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
   images: Pictures,
   lib_images: Pictures,
@@ -51,6 +51,7 @@ export function chat(service: Service) {
   const history = store.use(messages)
   const sent = store.use(turns)
   const known = store.use(facts)
+  const pictures = store.use(characterPictures)
   const conversation = conversations(service)
   const ownWill = initiative(service)
 
@@ -124,11 +125,12 @@ export function chat(service: Service) {
   })
 
   routes.post('/:slug/clear', its, (c) => {
-    const { id } = c.get('skill')
+    const { id, slug } = c.get('skill')
     store.transaction(() => {
       history.clear(id)
       sent.clear(id)
       known.clear(id)
+      pictures.remove(c.get('account'), slug, 'uploaded')
     })
     return c.json({ success: true })
   })

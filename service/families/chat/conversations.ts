@@ -1,7 +1,7 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
-import type { ImageSharing, SkillProfile } from '../../../contract/skill.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
 import { credits } from '../../store/credits.ts'
 import { facts } from '../../store/facts.ts'
 import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/messages.ts'
@@ -13,11 +13,13 @@ import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { ModelFailure } from '../../writer/model.ts'
 import { interventionFor } from '../../writer/safety.ts'
-import type { Character, Line, Scene } from '../../writer/scene.ts'
+import type { Line, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
 import { replyWriter } from '../../writer/writer.ts'
+import { pictureEngine } from '../image/pictureEngine.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { seededRandom } from '../life/random.ts'
+import { characterOf } from '../skills/skillRecord.ts'
 
 /** What a turn costs at the basic memory tier. */
 const PRICE = 2
@@ -44,21 +46,6 @@ interface Writing {
 /** Replies being written, by character: they outlive the requests that asked for them. */
 const writingNow = (_store: Store) => new Map<number, Writing>()
 
-export const characterOf = (row: StoredSkill): Character => ({
-  key: row.slug,
-  name: row.name || row.slug,
-  gender: row.gender,
-  age: row.age,
-  occupation: (JSON.parse(row.profile) as SkillProfile).occupation ?? '',
-  persona: row.persona,
-  memory: row.memory,
-  style: row.style_tags,
-  boundaries: row.boundaries,
-  impression: row.impression,
-  imageSharing: row.image_sharing as ImageSharing,
-  temperature: row.temperature ?? 1,
-})
-
 const lineOf = (row: StoredMessage): Line => ({
   role: row.role,
   content: row.content,
@@ -77,6 +64,8 @@ export function conversations(service: Service) {
   const open = store.use(writingNow)
   const writer = replyWriter(service)
   const life = lifeKeeper(service)
+  const pictures = store.use(characterPictures)
+  const engine = pictureEngine(service)
 
   function sceneOf(skill: StoredSkill, lines: Line[], found?: Line[]): Scene {
     const moment = now()
@@ -108,6 +97,13 @@ export function conversations(service: Service) {
       if (rows.length) return rows.map(lineOf)
     }
     return []
+  }
+
+  /** The first picture of the user's message, in words. */
+  async function seenIn(skill: StoredSkill, { images = [] }: Line): Promise<string | undefined> {
+    const id = images.map((address) => /^\/api\/image\/uploaded\/([\w-]+)\./.exec(address)?.[1]).find(Boolean)
+    const picture = id ? pictures.find(skill.account_id, id, 'uploaded') : undefined
+    return picture && engine.describe(skill.account_id, picture.bytes)
   }
 
   function remember(skill: number, at: number, text: string) {
@@ -155,8 +151,10 @@ export function conversations(service: Service) {
     if (!skill || !turn) return { reply: '' }
     if (turn.answer !== null) return JSON.parse(turn.answer) as SkillSendReply
     const lines = linesFor(skill, turn)
-    const text = lines.at(-1)?.content ?? ''
+    const said = lines.at(-1)
+    const text = said?.content ?? ''
     try {
+      if (said) said.seen = await seenIn(skill, said)
       const found = turn.search ? lookUp(skill, turn, text) : undefined
       let reply = ''
       for await (const piece of writer.reply(skill.account_id, sceneOf(skill, lines, found))) {

@@ -8,7 +8,7 @@ import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { skills } from '../../store/skills.ts'
 import { ModelFailure } from '../../writer/model.ts'
-import { characterOf } from '../chat/conversations.ts'
+import { characterOf } from '../skills/skillRecord.ts'
 import { pictureEngine } from './pictureEngine.ts'
 import { sendPicture } from './sendPicture.ts'
 import { noPicture, uploadedPicture } from './uploadedPicture.ts'
@@ -76,7 +76,7 @@ export function image(service: Service) {
   /** Looks at a portrait; gives the reason when it can't be done. */
   async function analyse(account: number, id: string, bytes: Uint8Array): Promise<string | undefined> {
     try {
-      pictures.note(id, await engine.look(account, bytes))
+      pictures.note(id, await engine.analyse(account, bytes))
     } catch (failure) {
       if (failure instanceof ModelFailure) return failure.message
       throw failure

@@ -42,9 +42,26 @@ async function pictureIn(reply: Record<string, unknown>): Promise<Uint8Array | u
   return new Uint8Array(await response.arrayBuffer())
 }
 
+/** What a model that can see answers about a picture. */
+async function ask(model: Endpoint, bytes: Uint8Array, order: string): Promise<string> {
+  const url = `data:${pictureKind(bytes)?.type};base64,${Buffer.from(bytes).toString('base64')}`
+  const content = [
+    { type: 'text', text: order },
+    { type: 'image_url', image_url: { url } },
+  ]
+  const body = { model: model.model_id, messages: [{ role: 'user', content }] }
+  const reply = await post(model, 'chat/completions', body, LOOKING_MS)
+  const [choice] = (reply.choices ?? []) as { message?: { content?: string } }[]
+  return choice?.message?.content?.trim() ?? ''
+}
+
 /** Draws and looks at pictures: by the models that the account has configured. */
 export function pictureEngine({ store }: Service) {
   const settings = store.use(appSettings)
+  const eyes = (account: number) => {
+    const { vision_model: model } = settings.read(account)
+    return model?.base_url && model.model_id ? model : undefined
+  }
 
   return {
     /** A portrait after a description; without a model one that the service paints itself. */
@@ -65,25 +82,26 @@ export function pictureEngine({ store }: Service) {
     },
 
     /** What a portrait shows. Only a model can tell. */
-    async look(account: number, bytes: Uint8Array): Promise<PortraitAnalysis> {
-      const { vision_model: model } = settings.read(account)
-      if (!model?.base_url || !model.model_id) throw new ModelFailure('还没有配置识图模型，无法分析参考图')
-      const address = `data:${pictureKind(bytes)?.type};base64,${Buffer.from(bytes).toString('base64')}`
+    async analyse(account: number, bytes: Uint8Array): Promise<PortraitAnalysis> {
+      const model = eyes(account)
+      if (!model) throw new ModelFailure('还没有配置识图模型，无法分析参考图')
       const order = `用 JSON 描述图中人物的外貌，只含这些键：${fields.slice(1).join('、')}。每个值不超过十二个字。`
-      const content = [
-        { type: 'text', text: order },
-        { type: 'image_url', image_url: { url: address } },
-      ]
-      const reply = await post(
-        model,
-        'chat/completions',
-        { model: model.model_id, messages: [{ role: 'user', content }] },
-        LOOKING_MS,
-      )
-      const [choice] = (reply.choices ?? []) as { message?: { content?: string } }[]
-      const seen = analysisIn(choice?.message?.content ?? '')
+      const seen = analysisIn(await ask(model, bytes, order))
       if (!seen) throw new ModelFailure('识图模型没有看出人物，请换一张试试')
       return seen
+    },
+
+    /** What a picture in a conversation shows; undefined when nobody can look at it. */
+    async describe(account: number, bytes: Uint8Array): Promise<string | undefined> {
+      const model = eyes(account)
+      if (!model) return
+      const order = '用一两句话说说图里有什么，包括图中的文字。'
+      const seen = await ask(model, bytes, order).catch((failure) => {
+        // The conversation goes on without it
+        if (failure instanceof ModelFailure) return ''
+        throw failure
+      })
+      return seen.slice(0, 300) || undefined
     },
   }
 }

@@ -79,7 +79,7 @@ export function answerTo({ reading, x }: Read, { scene, talker, book, standing }
       return [book.say(replies.selfie), shown].filter(Boolean).join('\n')
     }
     case 'song':
-      return song(scene, talker, book) ?? book.say(replies.songNot)
+      return song(talker, book) ?? book.say(replies.songNot)
     case 'joke':
       return book.say(replies.joke, { joke: book.say(jokes) })
     case 'story':

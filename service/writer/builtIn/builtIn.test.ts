@@ -46,7 +46,7 @@ function talkWith(character: Character | undefined, seed = 'one') {
   return {
     scene,
     greet: () => hear(greeting(scene)),
-    say(text: string) {
+    say: (text: string) => {
       scene.now += minute
       scene.lines.push({ role: 'user', content: text, at: scene.now })
       const bubbles = hear(reply(scene))

@@ -33,7 +33,7 @@ const urgent = new Set<Reading>([
     'howAreYou',
     'rude',
   ] as const),
-  ...(['time', 'date', 'advice', 'tired', 'angry', 'close', 'meet', 'teach', 'recommend'] as const),
+  ...(['time', 'date', 'advice', 'tired', 'angry', 'close', 'meet', 'stay', 'teach', 'recommend'] as const),
 ])
 
 /** Light talk goes on beside a heavy thing; everything else is part of it. */
@@ -81,14 +81,21 @@ function secondRead(text: string, first: Reading): Read | undefined {
   return asked && asked.reading !== first ? asked : undefined
 }
 
+/** Another line about what they are talking of. */
+function moreOnTopic({ talker, book, standing }: Omit<Desk, 'scene'>): string | undefined {
+  const { topic } = standing
+  const lines = topic ? talker.manner.replies[topic as Topic].split('\n') : []
+  const fresh = book.fresh(lines.filter((line) => line && !line.includes('{x}')))
+  return fresh.length ? book.say(fresh) : undefined
+}
+
 /** For words that say something, but nothing that is known. */
 function toStatement({ talker, book, standing }: Desk): string | undefined {
   const { replies } = talker.manner
-  const { text, topic, burden } = standing
+  const { text, burden } = standing
   if (burden) return comfort(burden, talker, book)
-  const same =
-    topic && book.fresh(replies[topic as Topic].split('\n').filter((line) => line && !/\{x\}/.test(line)))
-  if (same?.length && book.chance(0.6)) return book.say(same)
+  const same = book.chance(0.7) ? moreOnTopic({ talker, book, standing }) : undefined
+  if (same) return same
   if (text.length > 9)
     return book.say(replies.listen, { said: book.chance(0.4) ? quotable(text) : undefined })
   const x = text.length < 5 && book.chance(0.4) ? quotable(text, 1) : undefined
@@ -119,6 +126,9 @@ function mainReply(desk: Desk, reads: Read[]): string | undefined {
     const asked = /你呢/.test(text) ? returned[fact.kind] : undefined
     return asked ? [answer?.split('\n')[0], book.say(talker.about[asked])].join('\n') : answer
   }
+  // "He plays well" is about him, not about the game
+  const aboutSomeone = /^(她|他)/.test(text) && !isUrgent ? moreOnTopic(desk) : undefined
+  if (aboutSomeone) return aboutSomeone
   if (first) {
     const second = secondRead(text, first.reading)
     const answer = answerTo(first, desk)
@@ -161,7 +171,11 @@ export function reply(scene: Scene): string {
   if (first && first in talker.about) return book.chance(0.5) ? `${main}\n${book.say(replies.andYou)}` : main
   // A short answer would leave both waiting for the other to speak
   const isHalt = first !== undefined && halts.has(first)
-  if (isHalt && book.chance(0.85)) return joined(main, newSubject(scene, talker, standing, book))
+  if (isHalt && book.chance(0.85)) {
+    // Nobody begins a long story at the door
+    const isArriving = first === 'hello' || first === 'morning' || first === 'back'
+    return joined(main, newSubject(scene, talker, standing, book, !isArriving))
+  }
   return book.chance(eager / 3) ? joined(main, moment(scene, talker, book)) : main
 }
 

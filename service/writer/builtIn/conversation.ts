@@ -1,6 +1,6 @@
 import type { Line, Scene } from '../scene.ts'
 import { riddles } from './games.ts'
-import { heavy, type Reading, readingsOf, topics } from './readings.ts'
+import { heavy, lifting, type Reading, readingsOf, topics } from './readings.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Where the conversation stands when the user's last message arrives. */
@@ -55,6 +55,16 @@ function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
   return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
 }
 
+/** The last heavy thing in the user's messages, unless something has lifted it since. Worries pass sooner than grief. */
+function burdenIn(messages: Reading[][]): Reading | undefined {
+  const last = messages.findLastIndex((readings) => readings.some((reading) => heavy.has(reading)))
+  const burden = messages[last]?.find((reading) => heavy.has(reading))
+  const since = messages.slice(last + 1)
+  const hasPassed =
+    since.flat().some((reading) => lifting.has(reading)) || (burden === 'anxious' && since.length > 0)
+  return hasPassed ? undefined : burden
+}
+
 export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing {
   const turns = turnsOf(lines)
   const text = (lines.at(-1)?.content ?? '').replaceAll('\n===\n', '\n')
@@ -66,11 +76,11 @@ export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing
     lastReply,
     topic: recent
       .slice(-2)
+      // "He plays well" is still about him
+      .filter(({ text }) => !/^[他她]/.test(text))
       .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
       .findLast((reading) => topics.has(reading)),
-    burden: recent
-      .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
-      .findLast((reading) => heavy.has(reading)),
+    burden: burdenIn(recent.map(({ text }) => readingsOf(text).map(({ reading }) => reading))),
     question: manner.questions.find(([ask = '']) => lastReply.endsWith(plain(ask))),
     riddle: openRiddle(turns),
     story: openStory(

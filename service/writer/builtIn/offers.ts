@@ -1,4 +1,4 @@
-import { picture, tune } from '../keepsakes.ts'
+import { picture, type TuneName, tune, tunes } from '../keepsakes.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
 import type { Phrasebook } from './phrasebook.ts'
@@ -19,8 +19,12 @@ export function photo({ character }: Scene, { manner, life }: Talker, book: Phra
   return other && `${book.say(manner.replies.photo)}\n${picture(other)}`
 }
 
-export function song({ character }: Scene, { manner, life }: Talker, book: Phrasebook): string | undefined {
-  return life && `${book.say(manner.replies.song)}\n${tune(life.tune, character.name)}`
+/** The character's own tune first, then others that it knows. */
+export function song({ manner, life }: Talker, book: Phrasebook): string | undefined {
+  const own = life ? [life.tune] : []
+  const known = [...own, ...(Object.keys(tunes) as TuneName[])]
+  const name = known.find((one) => book.lastSaid(tune(one)) === Number.POSITIVE_INFINITY)
+  return name && `${book.say(manner.replies.song)}\n${tune(name)}`
 }
 
 export function beginStory({ life }: Talker, book: Phrasebook): string | undefined {
@@ -81,7 +85,13 @@ export function moment(scene: Scene, talker: Talker, book: Phrasebook): string |
 }
 
 /** What the character begins when the conversation has come to a halt. */
-export function newSubject(scene: Scene, talker: Talker, { story }: Standing, book: Phrasebook) {
+export function newSubject(
+  scene: Scene,
+  talker: Talker,
+  { story }: Standing,
+  book: Phrasebook,
+  mayTellStory: boolean,
+) {
   const { manner } = talker
   const due = scene.facts.some(({ due }) => due !== null && due < scene.now)
   const remembered = due || book.chance(0.15) ? recall(scene, talker, book) : undefined
@@ -90,7 +100,7 @@ export function newSubject(scene: Scene, talker: Talker, { story }: Standing, bo
 
   const questions = book.fresh(manner.questions.flatMap(([ask = '']) => ask))
   if (questions.length && book.chance(0.45)) return book.say(questions)
-  const begun = book.chance(0.3) ? beginStory(talker, book) : undefined
+  const begun = mayTellStory && book.chance(0.3) ? beginStory(talker, book) : undefined
   if (begun) return `${book.say(manner.replies.offerStory)?.split('\n')[0]}\n${begun}`
   return moment(scene, talker, book) ?? book.say(questions.length ? questions : momentsOf(talker))
 }
