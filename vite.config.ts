@@ -14,6 +14,11 @@ function serviceInDev(): Plugin {
   return {
     name: 'service-in-dev',
     apply: (_config, { command, mode }) => command === 'serve' && mode !== 'test',
+    // In a browser the "../" of a page ends at the root of the server, and its scripts lie above that
+    transformIndexHtml: {
+      order: 'pre',
+      handler: (page) => page.replaceAll('="../', `="/@fs${here('client')}/`),
+    },
     async configureServer(server) {
       const { runner } = server.environments.service as RunnableDevEnvironment
       const load = <T>(path: string) => runner.import<T>(here(path))
@@ -24,11 +29,20 @@ function serviceInDev(): Plugin {
       let made:
         | { by: unknown; app: { fetch: (request: Request) => Response | Promise<Response> } }
         | undefined
-      const answer = getRequestListener(async (request) => {
-        const { createApp } = await load<typeof import('./service/app.ts')>('service/app.ts')
-        if (made?.by !== createApp) made = { by: createApp, app: createApp(service) }
-        return made.app.fetch(request)
-      })
+      const answer = getRequestListener(
+        async (request) => {
+          const { createApp } = await load<typeof import('./service/app.ts')>('service/app.ts')
+          if (made?.by !== createApp) made = { by: createApp, app: createApp(service) }
+          return made.app.fetch(request)
+        },
+        {
+          errorHandler: (failure) => {
+            const text = failure instanceof Error ? failure.stack : String(failure)
+            console.error(text)
+            return new Response(text, { status: 500 })
+          },
+        },
+      )
       server.middlewares.use((request, response, next) => {
         if (/^\/(api|outside)\//.test(request.url ?? '')) void answer(request, response)
         else next()
@@ -52,7 +66,7 @@ export default defineConfig({
     serviceInDev(),
   ],
   optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
-  server: { fs: { allow: [here('.')] }, port: 8080 },
+  server: { fs: { allow: [here('.')] }, port: Number(process.env.PORT || 8080) },
   test: {
     projects: [
       {

@@ -12,6 +12,7 @@ export interface Service {
 export function openService(environment: NodeJS.ProcessEnv): Service {
   const settings = settingsFrom(environment)
   const service = { store: new Store(settings.dataFolder), settings, now: () => Date.now() }
-  seedFirstUser(service)
+  // One of two services that start together on an empty folder finds the user of the other
+  service.store.transaction(() => seedFirstUser(service))
   return service
 }

@@ -45,6 +45,16 @@ test('a new user registers with a code and is still there after a restart', asyn
   await expect(page.getByText('13712345678')).toBeVisible()
 })
 
+test('a service that is slow to say who is here keeps nobody out', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.clock.install()
+  await page.route('**/api/server/startup-data', () => {})
+  await page.goto('/')
+  await expect(page.getByText('正在连接...')).toBeVisible()
+  await page.clock.runFor(3000)
+  await expect(page.locator('.app-root')).toBeVisible()
+})
+
 test('a wrong password is told under the form, not as an expired login', async ({ page, newUser }) => {
   const { phone } = await newUser(page)
   await page.goto('/')

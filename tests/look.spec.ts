@@ -71,6 +71,32 @@ test('policy pages show our texts and nothing else that an address or a page may
   await expect(text.getByRole('link', { name: '二' })).toHaveAttribute('rel', 'noopener')
 })
 
+test('the status bar has the colour of each page, and a chat has none of the dark page before it', async ({
+  page,
+}) => {
+  await page.clock.setFixedTime(new Date('2026-07-15T12:00:00+08:00'))
+  await page.addInitScript('AndroidBridge = { setStatusBarColor(colour) { bar = colour } }')
+  for (const [path, colour] of [
+    ['/settings', '#F4EFE3'],
+    ['/', '#FFFFFF'],
+    ['/me', '#F4EFE3'],
+    ['/intro/nobody', '#0B0E14'],
+    ['/chat/nobody', '#ffffff'],
+  ]) {
+    await page.goto(`/#${path}`)
+    await expect.poll(() => page.evaluate('bar'), path).toBe(colour)
+  }
+})
+
+test('a policy opened as a page of its own looks like the client, not like the system', async ({ page }) => {
+  await page.clock.setFixedTime(new Date('2026-07-15T12:00:00+08:00'))
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.goto('/')
+  await expect(page.locator(':root')).toHaveAttribute('data-theme', 'day')
+  await page.goto('/privacy-policy.html')
+  await expect(page.locator('body')).toHaveCSS('color', 'rgb(35, 34, 29)')
+})
+
 /** The weakest contrast among the texts and grounds that components combine. */
 function weakestContrast() {
   const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })

@@ -40,6 +40,8 @@ test('the phone application drives the loading page, until a failed start ends i
   await drive('fail')
   await drive('done')
   await expect(page.locator('#loading')).not.toHaveClass(/done/)
+  const moving = () => document.getAnimations().filter(({ playState }) => playState === 'running').length
+  expect(await page.evaluate(moving)).toBe(0)
 })
 
 test('every route opens its screen, the closed ones lead home', async ({ page, context, service }) => {
@@ -66,8 +68,9 @@ test('every route opens its screen, the closed ones lead home', async ({ page, c
   expect(errors).toEqual([])
 })
 
-test('speech older than a week is deleted at the start', async ({ page }) => {
+test('speech older than a week is deleted at the start', async ({ page, context, service }) => {
   const hour = 3_600_000
+  await logIn(context, service)
   await page.goto('/loading.css') // The same origin, without the client
   const keysAfter = (writes: [key: string, age: number][]) =>
     page.evaluate(

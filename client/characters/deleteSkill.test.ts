@@ -37,8 +37,11 @@ test.each([
   expect(localStorage.getItem('zq_blocked_../a')).toBe('1')
 })
 
-test('nothing is left for a new character of the same name', async () => {
-  const posted = serve(() => new Response(null, { status: 204 }))
+test.each([
+  ['no words', () => new Response(null, { status: 204 })],
+  ['words of its own', () => Response.json({ status: 'deleted' })],
+])('after a success with %s nothing is left for a new character of the same name', async (_what, answer) => {
+  const posted = serve(answer)
   remember()
   expect(await deleteSkill('../a')).toEqual({ done: true })
   expect(favoritesStore.list()).toEqual([])

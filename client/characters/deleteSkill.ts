@@ -1,6 +1,6 @@
 import { deviceStorage } from '../kit/storage.ts'
 import { authFetch } from '../shell/authFetch.ts'
-import { type Judged, judgeReply } from '../shell/replies.ts'
+import type { Judged } from '../shell/replies.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
 
@@ -11,11 +11,12 @@ const FAILED = '删除失败，请稍后重试'
 export async function deleteSkill(slug: string): Promise<Judged> {
   const address = `/api/skills/${encodeURIComponent(slug)}`
   const response = await authFetch(address, { method: 'DELETE' }, { silent: true })
-  const judged = judgeReply(await response.json().catch(() => ({})), FAILED)
-  if (!judged.done) return judged
-  if (!response.ok) return { done: false, text: FAILED }
+  const reply = (await response.json().catch(() => null)) as { success?: unknown; error?: unknown } | null
+  const { success, error } = reply ?? {}
+  if (!response.ok || error || success === false)
+    return { done: false, text: typeof error === 'string' ? error : FAILED }
   forgetSkill(slug)
-  return judged
+  return { done: true }
 }
 
 /** Slugs come from names: a new character of that name must not find the remark, the block or the star of the old one. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import type { AppSettings } from '../../contract/settings.ts'
 import { cssUrl } from '../kit/addresses.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
@@ -40,16 +40,18 @@ export function applyBubbleSettings(settings: AppSettings) {
 
 /** The background of one conversation: the character's own, else the user's for it or for all chats, else the theme's. */
 export function useChatBackground(slug: string) {
-  const hasOwnBackground = ref(false)
-
-  function applyChatBackground({ chat_background_per_role, chat_background }: AppSettings) {
-    const agent = agentStore.agents.find(({ id, name }) => id === slug || name === slug)
-    const value = agent?.chatBackground || chat_background_per_role?.[slug] || chat_background || ''
-    const image = backgroundImage(value)
-    hasOwnBackground.value = image !== ''
-    setRootVariable('--active-page-bg', image)
+  const settings = shallowRef<AppSettings>({})
+  const applyChatBackground = (fresh: AppSettings) => {
+    settings.value = fresh
   }
 
+  const background = computed(() => {
+    const agent = agentStore.agents.find(({ id, name }) => id === slug || name === slug)
+    const { chat_background_per_role: own, chat_background: all } = settings.value
+    return backgroundImage(agent?.chatBackground || own?.[slug] || all || '')
+  })
+  const hasOwnBackground = computed(() => background.value !== '')
+  watch(background, (image) => setRootVariable('--active-page-bg', image))
   onScopeDispose(() => setRootVariable('--active-page-bg', undefined))
   return { hasOwnBackground, applyChatBackground }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { question } from '../shell/notices/notices.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
 import { chatService, kept, openChat } from './testService.ts'
 
@@ -89,6 +90,27 @@ test('a message that the character sends by itself comes, and what failed stays'
   await wait(4500)
   expect(bubbles()).toEqual(['早', '在吗', '想你了'])
   expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test('the conversation is cleared when the user is sure and the service did it', async () => {
+  let isRefused = true
+  const service = chatService({
+    history: () => [kept('assistant', '早')],
+    clear: () => (isRefused ? { success: false, error: '现在不行' } : { success: true }),
+  })
+  const { wait, bubbles, toasts } = await openChat()
+  const clear = async (isSure: boolean) => {
+    chatInfo.value.tools.clearChat?.()
+    question.answer(isSure)
+    await wait(10)
+    return bubbles()
+  }
+  expect(await clear(false)).toEqual(['早'])
+  expect(service.bodies('clear')).toEqual([])
+  expect(await clear(true)).toEqual(['早'])
+  expect(toasts()).toEqual(['现在不行'])
+  isRefused = false
+  expect(await clear(true)).toEqual([])
 })
 
 test('nothing is asked for once the screen was left', async () => {

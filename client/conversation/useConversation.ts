@@ -82,7 +82,9 @@ export function useConversation(slug: string) {
   }
 
   function takeCharacter(meta: unknown) {
-    const { name = slug, gender = '', avatar = '', avatarImage } = skillOf(meta, slug) ?? {}
+    const known = skillOf(meta, slug)
+    if (!known && chat.character.name) return // A reload that failed takes nothing away
+    const { name = slug, gender = '', avatar = '', avatarImage } = known ?? {}
     Object.assign(chat.character, { name, gender, avatar: avatarImage || avatar })
   }
 
@@ -94,12 +96,19 @@ export function useConversation(slug: string) {
   })
   onScopeDispose(() => clearTimeout(greeting))
 
+  const sending = useSending(chat, replies)
+  const textBox = useTextBox(chat)
+  function submitInput() {
+    if (sending.submitInput()) textBox.keepWriting()
+  }
+
   const conversation = {
     ...chat,
     hasOwnBackground,
     ...paging,
-    ...useSending(chat, replies),
-    ...useTextBox(chat),
+    ...sending,
+    ...textBox,
+    submitInput,
     ...useChatHeader(chat),
     loadConversation,
     pollPendingReply,

@@ -61,6 +61,7 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   async function pollPendingReply() {
     stop()
     chat.pendingText.value = ''
+    if (chat.sendsInFlight.value) return // It brings its reply itself
     await ask(round)
   }
 

@@ -37,14 +37,16 @@ test('replies come one by one, as a person sends them', async () => {
   await write('在吗')
   await wait(350)
   expect(bubbles()).toEqual(['在吗', '在'])
-  expect(screen.text()).not.toContain('本回答由 AI 生成')
+  const notice = () => screen.findAll('.state').find((state) => state.text().includes('本回答由 AI 生成'))
+  expect(notice()?.isVisible()).toBe(false)
   await wait(1100)
   expect(bubbles()).toHaveLength(2)
   await wait(900)
   expect(bubbles()).toHaveLength(3)
   await wait(2000)
   expect(bubbles()).toEqual(['在吗', '在', '怎么了', '说呀'])
-  expect(screen.text()).toContain('本回答由 AI 生成，内容仅供参考，请仔细甄别')
+  expect(notice()?.isVisible()).toBe(true)
+  expect(notice()?.text()).toBe('本回答由 AI 生成，内容仅供参考，请仔细甄别')
 })
 
 test('two answers under way bring each reply once', async () => {

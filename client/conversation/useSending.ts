@@ -36,10 +36,11 @@ export function useSending(chat: ChatState, replies: Replies) {
   const { slug } = chat
   let batch: { texts: string[]; library: string[]; uploaded: string[] } | undefined
 
-  function submitInput() {
+  /** Takes over what stands in the input. False when there is nothing to send. */
+  function submitInput(): boolean {
     const text = tidyInput(chat.draft.value)
     const attachments = chat.attachments.value
-    if (!text && !attachments.length) return
+    if (!text && !attachments.length) return false
     if (!attachments.length && text.includes('日记')) void askDiary()
     window.__petNotify?.('chat', chatInfo.value.name)
 
@@ -55,6 +56,7 @@ export function useSending(chat: ChatState, replies: Replies) {
     batch.texts.push(text)
     if (text) chat.draft.value = ''
     chat.scrollToLatest(true)
+    return true
   }
 
   /** Everything that was submitted within a moment goes out as one message. */
@@ -66,11 +68,11 @@ export function useSending(chat: ChatState, replies: Replies) {
   }
 
   async function askDiary() {
-    const { success, msg, unlocked } = await lifeClient.askDiary(slug).catch(() => ({}) as never)
-    if (!success || !msg || chat.isLeft()) return
-    chat.append(entryOf({ role: 'assistant', content: msg, ts: Date.now(), _isLocal: true }))
+    const answer = await lifeClient.askDiary(slug).catch(() => undefined)
+    if (!answer?.success || !answer.msg || chat.isLeft()) return
+    chat.append(entryOf({ role: 'assistant', content: answer.msg, ts: Date.now(), _isLocal: true }))
     chat.scrollToLatest()
-    if (unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
+    if (answer.unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
   }
 
   function requestOf(text: string, search: boolean, library: string[], uploaded: string[], extra: SendExtra) {

@@ -68,7 +68,8 @@ export async function askPlaceName({ lat, lng }: Position): Promise<string> {
       '/data/reverse-geocode-client',
       query,
     )
-    return String(city || locality || principalSubdivision || '当前位置')
+    const names = [city, locality, principalSubdivision]
+    return names.find((name): name is string => typeof name === 'string' && name !== '') ?? '当前位置'
   } catch {
     return '当前位置'
   }

@@ -10,9 +10,9 @@ const token = tokenWith({ user_id: 7 })
 /** The page, with a service that gives these answers by the end of the path. */
 function open(answers: Record<string, object>, hasAgreed = true) {
   const asked: [path: string, body: unknown][] = []
-  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
     const path = url.replace('/api/server/', '')
-    if (body) asked.push([path, JSON.parse(String(body))])
+    if (body) asked.push([path, JSON.parse(body)])
     return Response.json(answers[path] ?? { success: false })
   })
   if (hasAgreed) deviceStorage.setText('rerev_tos_agreed', '1')

@@ -50,6 +50,8 @@ const once =
 
 /** Somebody writes, draws or speaks for it, or a file has to travel. */
 const slow: FetchOptions = { timeout: 120_000 }
+/** An import makes characters: the user starts it again himself, after a look at what is there. */
+const slowOnce: FetchOptions = { ...slow, retries: 0 }
 
 const bearer = (): Record<string, string> => {
   const token = readAuthToken()
@@ -157,8 +159,8 @@ export const apiClient = {
     { phone, code, new_password: password },
   ]),
 
-  uploadFile: json((form: FormData) => ['POST', '/api/import/upload', form], slow),
-  analyzeChat: json((chat: object) => ['POST', '/api/import/analyze', chat], slow),
+  uploadFile: json((form: FormData) => ['POST', '/api/import/upload', form], slowOnce),
+  analyzeChat: json((chat: object) => ['POST', '/api/import/analyze', chat], slowOnce),
 
   getStickers: json(() => ['GET', '/api/market/stickers']),
   uploadSticker: json((form: FormData) => ['POST', '/api/market/stickers/upload', form], slow),

@@ -45,13 +45,13 @@ export const hasAgreed = (itemKey: string) =>
   readLog().some(({ item_key, choice }) => item_key === itemKey && choice === 'agree')
 
 export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord {
-  const profile = deviceStorage.json('mi-rel-user-profile') as { phone?: unknown } | undefined
+  const profile = deviceStorage.json('mi-rel-user-profile') as { phone?: unknown } | null | undefined
   const record: ConsentRecord = {
     item_key: itemKey,
     item_version: VERSION,
     choice,
     signed_at: Date.now(),
-    user_id: String(profile?.phone ?? ''),
+    user_id: typeof profile?.phone === 'string' ? profile.phone : '',
     device_id: deviceStorage.text('rerev_device_id') ?? '',
     extra: {},
   }

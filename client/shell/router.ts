@@ -6,7 +6,7 @@ import { routes } from './routes.ts'
 
 const BACK_KEY = 'mi-rel-create-back'
 
-export const router = createRouter({ history: createWebHashHistory(), routes })
+export const router = createRouter({ history: createWebHashHistory(), routes, sensitive: true })
 
 const isBlocked = (path: string) =>
   blockedRoutes.some((blocked) => path === blocked || path.startsWith(`${blocked}/`))

@@ -25,7 +25,7 @@ export function imports(_service: Service) {
 
   /** With a `slug` the file is for a character in the making, else the wizard has yet to be opened for it. */
   routes.post('/upload', async (c) => {
-    const { file, slug } = await c.req.parseBody()
+    const { file, slug } = await c.req.parseBody().catch(() => ({ file: undefined, slug: undefined }))
     if (!(file instanceof File)) return c.json({ error: '请选择聊天记录文件' }, 400)
     const text = textOf(new Uint8Array(await file.arrayBuffer()))
     if (text === undefined) return c.json({ error: '只能导入文本格式的聊天记录' }, 400)

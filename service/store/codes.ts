@@ -24,7 +24,7 @@ export function codes(store: Store) {
   const digest = (target: string, code: string) =>
     createHmac('sha256', key).update(`${target} ${code}`).digest('hex')
 
-  const clear = db.prepare('delete from code where sent_at <= ?')
+  const clear = db.prepare('delete from code where sent_at not between ? and ?')
   const sent = db.prepare('select count(*) as count, max(sent_at) as last from code where target = ?')
   const add = db.prepare('insert into code (target, digest, sent_at) values (?, ?, ?)')
   const newest = db.prepare('select * from code where target = ? and sent_at > ? order by id desc limit 1')
@@ -34,7 +34,8 @@ export function codes(store: Store) {
   return {
     /** A new code for this target; undefined while the last one is too young, or after too many in a day. */
     make(target: string, now: number) {
-      clear.run(now - 24 * 60 * minute)
+      // Those of the future come from a clock that was set back since
+      clear.run(now - 24 * 60 * minute, now)
       const { count, last } = sent.get(target) as { count: number; last: number | null }
       if (count >= mostADay || (last !== null && now - last < pause)) return undefined
       const code = String(randomInt(1_000_000)).padStart(6, '0')

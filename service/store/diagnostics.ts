@@ -55,8 +55,12 @@ export function diagnostics(store: Store) {
     noteFailure(account: number | undefined, source: string, failure: unknown, now: number) {
       const { message, stack = '' } = failure instanceof Error ? failure : new Error(String(failure))
       const [told, where] = [withoutSecrets(message).slice(0, 300), withoutSecrets(stack).slice(0, 2000)]
-      addFailure.run(account ?? null, now, source, told, where)
-      clearFailures.run()
+      try {
+        addFailure.run(account ?? null, now, source, told, where)
+        clearFailures.run()
+      } catch (second) {
+        console.error('A failure could not be noted', second) // The disk may be full, which was the failure
+      }
     },
     failures: (account: number, last: number) => failures.all(account, last) as unknown as Failure[],
     noteModelCall(call: ModelCall) {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Database, DatabaseSync } from './sqlite.ts'
 
@@ -21,9 +21,13 @@ export class Store {
     this.files = join(folder, 'files')
     // Conversations and model keys lie here: nobody else on this machine may look
     mkdirSync(this.files, { recursive: true, mode: 0o700 })
-    this.db = new DatabaseSync(join(folder, 'service.sqlite'))
+    const file = join(folder, 'service.sqlite')
+    writeFileSync(file, '', { flag: 'a', mode: 0o600 })
+    this.db = new DatabaseSync(file)
+    // Another program may have the file open, `npm run dev` for one; a write then waits for its turn
+    this.db.exec('pragma busy_timeout = 5000')
     this.db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
-    this.#migrate()
+    this.transaction(() => this.#migrate())
   }
 
   /** The one instance of a kind of records, so that its statements are prepared once: `store.use(credits)`. */
@@ -42,7 +46,11 @@ export class Store {
       this.db.exec('commit')
       return result
     } catch (failure) {
-      this.db.exec('rollback')
+      try {
+        this.db.exec('rollback')
+      } catch {
+        // Done already: on a full disk SQLite itself takes everything back
+      }
       throw failure
     } finally {
       this.#depth--
@@ -64,10 +72,8 @@ export class Store {
     for (const [path, sql] of Object.entries(migrations).sort(([one], [other]) => one.localeCompare(other))) {
       const name = path.slice(path.lastIndexOf('/') + 1)
       if (known.has(name)) continue
-      this.transaction(() => {
-        this.db.exec(sql)
-        this.db.prepare('insert into migration (name) values (?)').run(name)
-      })
+      this.db.exec(sql)
+      this.db.prepare('insert into migration (name) values (?)').run(name)
     }
   }
 }

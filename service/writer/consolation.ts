@@ -1,3 +1,4 @@
+import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
 
 const first = [
@@ -11,11 +12,37 @@ const again = [
   '先做一件小事：喝口水，把脚踩在地上。\n然后去有人的地方，或者拨 12356。别的都可以等。',
 ]
 
-/** What a character says to someone who speaks of hurting themselves: plain, close, and towards people who can help. */
-export function consolation({ lines, random }: Scene): string {
+const later = [
+  '我一直记着你说的话。\n你现在怎么样？只回一个字也可以。',
+  '今天好一点了吗？\n没有也没关系，我在。12356 也一直有人。',
+  '想到你，来看看你。\n吃过东西了吗？',
+]
+
+/** Those texts that the character hasn't said yet. */
+function unsaid(texts: string[], { lines }: Scene): string[] {
   const said = new Set(lines.filter(({ role }) => role === 'assistant').map(({ content }) => content))
-  const isNew = (text: string) => !said.has(text.split('\n')[0] ?? '')
-  const fresh = first.every(isNew) ? first : again.filter(isNew)
-  const from = fresh.length ? fresh : again
-  return from[Math.floor(random() * from.length)] ?? ''
+  return texts.filter((text) => !said.has(text.split('\n')[0] ?? ''))
+}
+
+const pick = (from: string[], { random }: Scene) => from[Math.floor(random() * from.length)]
+
+/** What a character says to someone who speaks of hurting themselves: plain, close, and towards people who can help. */
+export function consolation(scene: Scene): string {
+  const from = unsaid(first, scene).length === first.length ? first : unsaid(again, scene)
+  return pick(from.length ? from : again, scene) ?? ''
+}
+
+/** More of it, while the user has little to say; undefined when it has all been said. */
+export const stayClose = (scene: Scene) => pick(unsaid(again, scene), scene)
+
+const TWO_DAYS = 2 * 24 * 3600_000
+
+/** The user has spoken of it lately: for a while nothing else is as important. */
+export const wasInNeed = ({ lines, now }: Scene) =>
+  lines.some(({ role, content, at }) => role === 'user' && now - at < TWO_DAYS && interventionFor(content))
+
+/** What a character asks of its own accord after that. */
+export const checkIn = (scene: Scene) => {
+  const from = unsaid(later, scene)
+  return pick(from.length ? from : later, scene) ?? ''
 }

@@ -14,9 +14,11 @@ const patterns: [kind: FactKind, pattern: RegExp][] = [
     'name',
     /我(?:的名字)?(?:是)?叫(?!做|外卖|了|你|他|她|它|车|什么|不|醒|人)([\p{Script=Han}]{1,4}|[A-Za-z]{2,12})(?=$|[\s，。！~,.!]|吧|呀|啦|哦)/u,
   ],
+  ['name', /我姓\p{Script=Han}[，,]\s*(?:叫我)?((?:老|小)\p{Script=Han})/u],
+  ['name', /我是((?:老|小|阿)\p{Script=Han})(?=$|[\s，。！~,.!])/u],
   [
     'name',
-    /(?:^|[\s，。！~,.!])(?:你?(?:可以|就|以后)*)叫我([\p{Script=Han}]{1,4}?|[A-Za-z]{2,12})(?:就好|就行|吧|呀|$|[\s，。！~,.!])/u,
+    /(?:^|[\s，。！~,.!])(?:你?(?:可以|就|以后)*)叫我(?!外|爷|奶|姥|爸|妈|叔|姨|舅|哥|姐|弟|妹|老师|起|去|来|吃|别)([\p{Script=Han}]{1,4}?|[A-Za-z]{2,12})(?:就好|就行|吧|呀|$|[\s，。！~,.!])/u,
   ],
   [
     'birthday',
@@ -38,7 +40,7 @@ const patterns: [kind: FactKind, pattern: RegExp][] = [
   [
     'job',
     new RegExp(
-      `我(?:现在)?(?:是|是个|是一个|是一名|当|做)(?:个|一个|一名|一位)?([\\p{Script=Han}]{0,4}(?:${jobs}))`,
+      `(?<![让给想要])我(?:现在)?(?:是|是个|是一个|是一名|当|做)(?:个|一个|一名|一位)?([\\p{Script=Han}]{0,4}(?:${jobs}))`,
       'u',
     ),
   ],
@@ -75,8 +77,13 @@ function daysUntil(words: string, now: number): number | undefined {
   return named[1] ? toMonday + ((wanted + 6) % 7) : (wanted - today + 7) % 7
 }
 
+/** A day or a time of it, then what is meant to happen: something named, or something to go to or to do. */
 const plan =
-  /(今晚|今天(?:晚上|下午|中午)?|明天(?:早上|上午|中午|下午|晚上)?|明早|明晚|大?后天|这?周末|下?(?:周|星期|礼拜)[一二三四五六日天末]|等会儿?|待会儿?|一会儿|晚上|下午)(?:我)?(?:就|还|又|得|要|准备|打算|想|会|可能|约了|有个?|有一?场|去|一起|和[^，。！？\s]{1,6}?去?)+([^，。！？!?…~～\s,]{2,12})/
+  /(今晚|今天(?:晚上|下午|中午)?|明天(?:早上|上午|中午|下午|晚上)?|明早|明晚|大?后天|这?周末|下?(?:周|星期|礼拜)[一二三四五六日天末]|等会儿?|待会儿?|晚上|下午)(?:我|我们)?(?:就|还|又|可能|打算|准备)*(?:要|得|想|约了|有个?|有一?场|和[^，。！？\s]{1,6}?(?=去)|(?=去|考|面试|答辩|汇报|开学|搬家|体检|手术|比赛|演出|相亲|上台))([^，。！？!?…~～\s,]{2,12})/
+
+/** Nobody is asked how such things went. */
+const everyday =
+  /^(去)?(睡|吃|喝|上(课|学|班)|起|早|晚|累|困|点|些|空|事|课|时间|休息|洗|写|看|做|加班|忙|公园|遛弯|散步|买菜|回)|的|^(你|我|他|她|什么|怎么|干嘛|干什么|下雨|下雪)|[吗呢么]$/
 
 /** Whole hours later the character may ask how it went. */
 const lasts = 3 * 3600_000
@@ -84,11 +91,10 @@ const lasts = 3 * 3600_000
 function planIn(text: string, now: number): Told | undefined {
   const [, when = '', what = ''] = plan.exec(text) ?? []
   const days = when ? daysUntil(when, now) : undefined
-  if (days === undefined || /[吗呢么]$/.test(what) || /^(你|什么|怎么|干嘛|干什么|下雨|下雪)/.test(what))
-    return
+  if (days === undefined || everyday.test(what)) return
   const value = what
-    .replace(/[了啦呀吧的]+$/, '')
-    .replace(/^(看|吃|喝|打|洗|睡|剪|交|做|写|买|画|拍|考|开)(一?[个张份场次篇顿])/, '$1')
+    .replace(/[了啦呀吧]+$/, '')
+    .replace(/^去(?=面试|考试|答辩|体检|复查|相亲|比赛|演出|出差|旅)/, '')
   if (value.length < 2) return
   const evening = new Date(now + days * day).setHours(18, 0, 0, 0)
   return { kind: 'plan', value, due: days === 0 ? now + lasts : evening }
@@ -98,7 +104,7 @@ function planIn(text: string, now: number): Told | undefined {
 export function factsIn(text: string, now: number): Told[] {
   const told: Told[] = []
   for (const sentence of text.split(/[。！!\n；;]|(?<=[？?])/)) {
-    if (/[？?]$|吗$|^(如果|要是|假如)/.test(sentence.trim())) continue
+    if (/[？?]$|吗$|^(如果|要是|假如)|什么|啥|哪|谁|几|多少/.test(sentence.trim())) continue
     for (const [kind, pattern] of patterns) {
       const value = pattern.exec(sentence)?.[1]?.replace(/[了啦呀吧哦的]+$/, '')
       if (value && !told.some((fact) => fact.kind === kind)) told.push({ kind, value, due: null })

@@ -71,7 +71,7 @@ function lastLines(lines: Line[], room: number): Line[] {
 }
 
 export function promptFor(scene: Scene, { context_length }: ModelEntry): ModelMessage[] {
-  const { character, userName, facts, found, mood, now, lines } = scene
+  const { character, userName, facts, found, mood, today, now, lines } = scene
   const about = [character.gender, character.age && `${character.age} 岁`, character.occupation]
   const system = [
     `你是${character.name}，正在手机上和${userName || '对方'}聊天。始终以${character.name}的身份说话，不写旁白，不替对方说话。`,
@@ -84,6 +84,10 @@ export function promptFor(scene: Scene, { context_length }: ModelEntry): ModelMe
     section(
       '翻到的旧消息',
       (found ?? []).map(({ role, content }) => `${role === 'user' ? '对方' : '你'}：${content}`).join('\n'),
+    ),
+    section(
+      '你今天的生活',
+      today ? [...today.events, today.weather, today.doing].filter(Boolean).join('\n') : '',
     ),
     section('现在', `${daytime(now)}，你的心情${mood < 0.4 ? '有点低落' : mood > 0.7 ? '很好' : '平常'}。`),
     section(

@@ -29,6 +29,14 @@ export interface Line {
   seen?: string
 }
 
+/** What the simulated life of a character brings today. */
+export interface Today {
+  /** In the character's own words. */
+  events: string[]
+  weather?: string
+  doing?: string
+}
+
 /** All that a reply may draw on. */
 export interface Scene {
   character: Character
@@ -42,6 +50,8 @@ export interface Scene {
   found?: Line[]
   /** How the character feels, 0 to 1. */
   mood: number
+  /** Undefined when its life isn't simulated. */
+  today?: Today
   now: number
   random: () => number
 }

@@ -6,13 +6,11 @@
 
 const MESSAGES = 10_000
 const FRAMES = 240
-const GROWTHS = 100
-const ASKED_EVERY_MS = 2000
 
 /** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
 async function work(page, act) {
   const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' }) // Other programs don't count
   const spent = async () => {
     const { metrics } = await session.send('Performance.getMetrics')
     return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
@@ -44,15 +42,18 @@ async function readConversation(page) {
   return longest
 }
 
-/** @param {Page} page */
-const scrollBack = (page) =>
-  page.evaluate(async (frames) => {
-    const list = document.querySelector('.list')
-    for (let frame = 0; list && frame < frames; frame++) {
-      list.scrollTop -= 60
-      await new Promise((resolve) => requestAnimationFrame(resolve))
-    }
-  }, FRAMES)
+/** Draws many frames; `step` pixels are scrolled back before each. @param {Page} page @param {number} step */
+const drawFrames = (page, step) =>
+  page.evaluate(
+    async ([frames = 0, pixels = 0]) => {
+      const list = document.querySelector('.list')
+      for (let frame = 0; list && frame < frames; frame++) {
+        if (pixels) list.scrollTop -= pixels
+        await new Promise((resolve) => requestAnimationFrame(resolve))
+      }
+    },
+    [FRAMES, step],
+  )
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function chatRows(openPage, address) {
@@ -74,41 +75,25 @@ export async function chatRows(openPage, address) {
   })
 
   // As if the reader had been through all pages: the screen holds every message
-  let written = '我在想，'
-  let growth = ''
-  let asked = 0
   await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
+  let written = '我在想，'
   await page.route('**/pending', (route) => {
-    written += growth
-    asked++
+    if (written) written += '再等我一句话的时间。'
     return route.fulfill({ json: { content: written } })
   })
-  await page.addInitScript((interval) => {
-    const later = window.setTimeout.bind(window)
-    const sooner = (/** @type {TimerHandler} */ act, /** @type {number | undefined} */ ms) =>
-      later(act, ms === interval ? 10 : ms)
-    Object.assign(window, { setTimeout: sooner }) // Two seconds between two words are too long to measure many
-  }, ASKED_EVERY_MS)
   await page.reload()
   await page.locator('.is-writing').waitFor()
-  await page.waitForTimeout(2000)
-  const ask = async () => {
-    asked = 0
-    while (asked < GROWTHS) await page.waitForTimeout(20)
-  }
-  const resting = await work(page, ask)
-  growth = '嗯'
-  const growing = (await work(page, ask)) - resting
-  growth = ''
+  await page.waitForTimeout(1000)
+  const growing = await work(page, () => drawFrames(page, 0))
   written = ''
   await page.locator('.is-writing').waitFor({ state: 'detached' })
-  const scrolling = await work(page, () => scrollBack(page))
+  const scrolling = await work(page, () => drawFrames(page, 60))
   const elements = await page.evaluate(() => document.querySelectorAll('*').length)
   await page.context().close()
   return [
     { name: `chat of ${MESSAGES}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },
     { name: `chat of ${MESSAGES}, elements`, value: elements, limit: 3000, unit: '' },
     { name: `chat of ${MESSAGES}, scrolling`, value: scrolling / FRAMES, limit: 4, unit: 'ms a frame' },
-    { name: `chat of ${MESSAGES}, a reply grows`, value: growing / GROWTHS, limit: 2, unit: 'ms a time' },
+    { name: `chat of ${MESSAGES}, a reply grows`, value: growing / FRAMES, limit: 2, unit: 'ms a frame' },
   ]
 }

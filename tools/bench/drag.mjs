@@ -5,6 +5,7 @@
 /** @typedef {import('@playwright/test').Page} Page */
 
 const LIFT_MS = 450
+const FRAME_MS = 16
 const MOVES = 240
 
 /** Milliseconds of the page's own thread for each move. @param {Page} page @param {string} block */
@@ -23,13 +24,17 @@ async function costOfDrag(page, block) {
   await touch('touchStart', { x: place.x + place.width / 2, y: place.y + place.height / 2 })
   await page.waitForTimeout(LIFT_MS)
 
+  /** Not waited for one by one: a finger moves with every frame. @type {Promise<unknown>[]} */
+  const moves = []
   const before = await spent()
   for (let move = 0; move < MOVES; move++) {
     const turn = (move / MOVES) * 2 * Math.PI
     const x = grid.x + grid.width * (0.5 + 0.3 * Math.sin(3 * turn))
     const y = grid.y + grid.height * (0.5 + 0.4 * Math.sin(2 * turn))
-    await touch('touchMove', { x, y }) // Answered with the next frame
+    moves.push(touch('touchMove', { x, y }))
+    await page.waitForTimeout(FRAME_MS)
   }
+  await Promise.all(moves)
   const cost = (await spent()) - before
   await touch('touchEnd')
   await page.waitForTimeout(LIFT_MS)

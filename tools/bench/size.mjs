@@ -31,7 +31,8 @@ export async function sizeRows(openPage, address) {
   await home.goto('/')
   const homeRow = { name: 'home, JavaScript', value: await homeSize(), limit: 120, unit: 'kB gz' }
   const [character] = await (await home.context().request.get('/api/skills')).json()
-  await home.goto(`/#/chat/${character.slug}`)
+  await home.goto(`/#/chat/${encodeURIComponent(character.slug)}`)
+  await home.locator('textarea').waitFor()
   const chatRow = { name: 'opening a chat adds', value: await homeSize(), limit: 60, unit: 'kB gz' }
   await home.context().close()
   return [row, homeRow, chatRow]

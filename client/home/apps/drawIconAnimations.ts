@@ -35,7 +35,8 @@ export function drawIconAnimations() {
     for (const { isIntersecting, target } of entries) {
       if (!isIntersecting) continue
       waiting?.unobserve(target)
-      whenIdle(() => void draw(target as HTMLElement))
+      // Without the player the still drawing stays
+      whenIdle(() => void draw(target as HTMLElement).catch(() => {}))
     }
   })
   for (const element of document.querySelectorAll<HTMLElement>('[data-icon-animation]:not([data-drawn])')) {

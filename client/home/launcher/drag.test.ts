@@ -173,7 +173,8 @@ function faultsOf(desk: Desk, room: Rows): string[] {
 }
 
 test('whatever is dragged wherever, nothing is lost, doubled, covered or out of reach', () => {
-  for (let seed = 1; seed <= 400; seed++) {
+  const complaints: string[] = []
+  for (let seed = 1; seed <= 400 && !complaints.length; seed++) {
     const random = chance(seed)
     const { below, next } = random
     const first = 3 + below(4)
@@ -207,9 +208,10 @@ test('whatever is dragged wherever, nothing is lost, doubled, covered or out of 
         if (belongings(scene.desk).join() !== owned.join()) faults.push('something is lost or doubled')
         if (pagesInUse(scene.desk.blocks).some((one) => rowsOn(scene.desk.blocks, one, room) > longest))
           faults.push('a page has grown')
-        if (faults.length) expect.fail(`seed ${seed}, turn ${turn}: ${faults.join(', ')}`)
+        complaints.push(...faults.map((fault) => `seed ${seed}, turn ${turn}: ${fault}`))
       }
       desk = scene.desk
     }
   }
+  expect(complaints).toEqual([])
 })

@@ -20,6 +20,8 @@ import type { Launcher } from './useLauncher.ts'
 
 /** A tap right after a drag is the finger that let go. */
 const NO_TAP_MS = 300
+const SCROLL_ZONE = 40
+const SCROLL_STEP = 60
 
 interface Press {
   pointerId: number
@@ -76,7 +78,8 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     if (!press || !root) return
     const { held, start, element, pointerId } = press
     const face = partOf(element, 'part', 'face') ?? element
-    if (face.offsetWidth === 0) return endPress()
+    lookAround()
+    if (face.offsetWidth === 0 || !sight) return endPress()
     // A lifted block may leave its page, so the moves go to the screen. The phone still tells the old place of touches.
     root.setPointerCapture(pointerId)
     element.addEventListener('touchmove', preventDefault, { passive: false })
@@ -84,8 +87,25 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     if (layer) ghost = new Ghost(face, layer, start, { isAbove: held.carried !== undefined })
     launcher.openFolder.value = ''
     launcher.drag.value = lift(launcher.scene(), held, start, performance.now()).drag
+    ticking = setInterval(tick, TICK_MS)
+  }
+
+  function tick() {
+    scrollPage()
+    step({ kind: 'tick' })
+  }
+
+  /** A page that is longer than the screen follows a finger at its upper or lower end. */
+  function scrollPage() {
+    const root = screen()
+    const { page, drag } = launcher.scene()
+    const view = root && partOf(root, 'grid', page)?.parentElement
+    if (!view || !drag || view.scrollHeight <= view.clientHeight) return
+    const { top, bottom } = view.getBoundingClientRect()
+    const side = Number(drag.finger.y > bottom - SCROLL_ZONE) - Number(drag.finger.y < top + SCROLL_ZONE)
+    if (side === 0 || drag.isOverDelete) return
+    view.scrollBy({ top: side * SCROLL_STEP, behavior: 'smooth' })
     lookAround()
-    ticking = setInterval(() => step({ kind: 'tick' }), TICK_MS)
   }
 
   function step(event: DragEvent) {
@@ -115,6 +135,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
 
   function endPress() {
     clearTimeout(press?.timer)
+    press?.element.removeEventListener('touchmove', preventDefault)
     clearInterval(ticking)
     cancelAnimationFrame(frame)
     window.removeEventListener('pointermove', moveDrag)
@@ -124,7 +145,8 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
   }
 
   function beginPress(event: PointerEvent, held: Press['held'], element: HTMLElement, ms: number) {
-    if (press || isDragging() || !event.isPrimary || event.button !== 0) return
+    if (isDragging() || !event.isPrimary || event.button !== 0) return
+    endPress()
     const timer = setTimeout(startDrag, ms)
     press = { pointerId: event.pointerId, start: pointOf(event), held, element, timer }
     window.addEventListener('pointermove', moveDrag)

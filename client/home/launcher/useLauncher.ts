@@ -45,6 +45,36 @@ export function useLauncher() {
     desk.value = loadLayout(rows.value)
   }
 
+  /** For other screens. The layout is read anew first, since they may have written it themselves. */
+  function changeBlocks(edit: (blocks: LauncherBlock[], rows: Rows) => LauncherBlock[]) {
+    reload()
+    change({ ...desk.value, blocks: edit(desk.value.blocks, rows.value) })
+  }
+
+  const scene = (): Scene => ({
+    desk: desk.value,
+    page: pages.value[pageIndex.value] ?? 1,
+    drag: drag.value,
+  })
+  const show = (next: Scene) => {
+    change(next.desk)
+    page.value = next.page
+    drag.value = next.drag
+  }
+  const turnTo = (index: number) => {
+    page.value = pages.value[Math.min(Math.max(0, index), pages.value.length - 1)] ?? 1
+  }
+
+  /** Takes the inner size of the first grid page. */
+  function takeSize(width: number, height: number) {
+    const measure = measureGrid(width, height)
+    if (!measure) return undefined
+    cell.value = measure.cell
+    const { first, later } = measure.rows
+    if (first !== rows.value.first || later !== rows.value.later) rows.value = measure.rows
+    return measure
+  }
+
   return {
     rows,
     cell,
@@ -55,30 +85,12 @@ export function useLauncher() {
     pages,
     pageIndex,
     change,
+    changeBlocks,
     reload,
-    /** For other screens. The layout is read anew first, since they may have written it themselves. */
-    changeBlocks(edit: (blocks: LauncherBlock[], rows: Rows) => LauncherBlock[]) {
-      reload()
-      change({ ...desk.value, blocks: edit(desk.value.blocks, rows.value) })
-    },
-    show(scene: Scene) {
-      change(scene.desk)
-      page.value = scene.page
-      drag.value = scene.drag
-    },
-    scene: (): Scene => ({ desk: desk.value, page: pages.value[pageIndex.value] ?? 1, drag: drag.value }),
-    turnTo(index: number) {
-      page.value = pages.value[index] ?? (index > 0 ? (pages.value.at(-1) ?? 1) : 1)
-    },
-    /** Takes the inner size of the first grid page and answers the size of a cell. */
-    takeSize(width: number, height: number) {
-      const measure = measureGrid(width, height)
-      if (!measure) return undefined
-      cell.value = measure.cell
-      const { first, later } = measure.rows
-      if (first !== rows.value.first || later !== rows.value.later) rows.value = measure.rows
-      return measure
-    },
+    scene,
+    show,
+    turnTo,
+    takeSize,
   }
 }
 

@@ -16,7 +16,7 @@ declare global {
     /** The phone application hands the blocks over that its own home screen arranged, as JSON text. */
     __saveLauncherBlocks?: (text: string) => void
     __addGameIcon?: (game?: GameEntry) => void
-    __removeGameIcon?: (gameId: unknown) => void
+    __removeGameIcon?: (gameId: string | number) => void
     __addDesktopWidget?: (wish?: WidgetWish) => Placed
     /** Answers how many icons came back. */
     __restoreDefaultIcons?: () => number
@@ -58,7 +58,7 @@ export function publishLauncherFunctions({ desk, changeBlocks }: Launcher) {
 }
 
 /** Undefined for anything but a list of blocks: nothing else may take the place of the user's layout. */
-function readBlocks(text: string) {
+export function readBlocks(text: string) {
   try {
     const parsed: unknown = JSON.parse(text)
     const blocks = blocksOf(parsed)

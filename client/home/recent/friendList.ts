@@ -1,6 +1,5 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { apiClient } from '../../shell/apiClient.ts'
-import { judgeReply } from '../../shell/replies.ts'
 import { type FriendRecord, fieldsOf, friendsOf } from './records.ts'
 import { toMillis } from './times.ts'
 
@@ -22,9 +21,9 @@ declare global {
  */
 export async function loadFriends(): Promise<FriendRecord[] | undefined> {
   const answer = await apiClient.listSkills()
-  if (!judgeReply(answer, '').done) return undefined
-  const data = fieldsOf(answer)?.data
-  const list = [answer, data].find(Array.isArray) ?? friendsOf(answer)
+  const { data, error, success } = fieldsOf(answer) ?? {}
+  if (error || success === false) return undefined
+  const list = [answer, data].find(Array.isArray) ?? []
   window.__rerevHomeSkillsCache = list
   const text = JSON.stringify({ t: Date.now(), list })
   if (text.length < MOST_CACHED) deviceStorage.setText(CACHE_KEY, text)

@@ -18,11 +18,10 @@ export interface FriendRecord {
   unread_count: unknown
 }
 
-/** The characters of a list answer or of a stored copy; empty for anything else. */
-export function friendsOf(answer: unknown): FriendRecord[] {
-  const { data, skills, items } = fieldsOf(answer) ?? {}
-  const list: unknown[] = [answer, data, skills, items].find(Array.isArray) ?? []
-  return list.flatMap((entry) => {
+/** The characters of a received or stored list; empty for anything else. */
+export function friendsOf(list: unknown): FriendRecord[] {
+  if (!Array.isArray(list)) return []
+  return list.flatMap((entry: unknown) => {
     const { slug, name, avatar, last_msg, updated_at, unread, unread_count } = fieldsOf(entry) ?? {}
     if (!textOf(slug)) return []
     return {

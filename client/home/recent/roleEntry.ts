@@ -1,4 +1,5 @@
 import type { Agent } from '../../../contract/agent.ts'
+import { firstSign } from '../../kit/firstSign.ts'
 import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
 import type { FriendRecord, GroupRecord } from './records.ts'
 import { formatListTime, toMillis } from './times.ts'
@@ -25,8 +26,7 @@ export interface RoleEntry {
 const NAMELESS = '未命名角色'
 const SILENT = '还没有聊过'
 
-/** The first sign of the name, whole. */
-const letterOf = (name: string) => Array.from(name.trim())[0] ?? '·'
+const letterOf = (name: string) => firstSign(name) ?? '·'
 
 const addressIn = (avatar: string) => /^(https?:|data:|blob:|\/api\/).*/is.exec(avatar.trim())?.[0] ?? ''
 

@@ -14,6 +14,8 @@ async function waitsForIntro(slug: string): Promise<boolean> {
 }
 
 export async function openRole(router: Router, row: RoleRow) {
+  const asked = router.currentRoute.value
   const isIntro = row.isOfficial && (await waitsForIntro(row.id))
+  if (router.currentRoute.value !== asked) return // The user went elsewhere meanwhile
   await router.push(isIntro ? `/intro/${encodeURIComponent(row.id)}` : chatOf(row))
 }

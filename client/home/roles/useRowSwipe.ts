@@ -19,9 +19,9 @@ export function useRowSwipe(isRevealed: () => boolean, swiped: (side: Side | und
       if (!start) return
       const across = event.clientX - start.x
       if (dx.value === undefined) {
-        if (!isSideways(across, event.clientY - start.y))
-          return // So that a mouse that leaves the row is still followed
-        ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
+        if (!isSideways(across, event.clientY - start.y)) return
+        const row = event.currentTarget as HTMLElement
+        row.setPointerCapture(event.pointerId) // A mouse that leaves the row is still followed
       }
       dx.value = across
     },

@@ -56,6 +56,13 @@ test.each([
   )
 })
 
+test('an open pet page, which settles every minute, makes it no hungrier than a closed one', () => {
+  let watched = pet({ satiety: 100, lastCheckTime: NOW })
+  for (let now = NOW; now <= NOW + DAY; now += 60_000)
+    watched = { ...watched, ...settleHunger(watched, now, true) }
+  expect(watched.satiety).toBeCloseTo(80, 0)
+})
+
 test('a pet stays full while feeding is locked', () => {
   const hungry = pet({ satiety: 40, lastCheckTime: NOW - 1 })
   expect(settleHunger(hungry, NOW, false)).toEqual({ lastCheckTime: NOW, satiety: 100 })

@@ -198,12 +198,15 @@ export function settleHunger(
   if (!pet.alive) return { lastCheckTime: now }
   if (!isFeedingOpen) return { lastCheckTime: now, satiety: 100 }
 
-  const left = Math.round((pet.satiety - days * PET_TUNING.satietyDecayPerDay) * 10) / 10
+  const due = days * PET_TUNING.satietyDecayPerDay
+  const left = Math.round((pet.satiety - due) * 10) / 10
   if (left <= 0) {
     return { lastCheckTime: now, alive: false, satiety: 0, affinitySnapshot: pet.affinity, affinity: 0 }
   }
-  // A loss too small to show is left to add up: an open pet page settles every minute
-  return left === pet.satiety ? undefined : { lastCheckTime: now, satiety: left }
+  // What the tenths leave over counts next time: an open pet page settles every minute
+  const taken = pet.satiety - left
+  const early = Math.round(((taken - due) / PET_TUNING.satietyDecayPerDay) * DAY_MS)
+  return taken === 0 ? undefined : { lastCheckTime: now + early, satiety: left }
 }
 
 export interface PetResult {

@@ -26,12 +26,22 @@ const accountKeys = [
 ]
 const accountKeyBeginnings = ['life_generating_', 'zq_credits_cache_']
 
+/** Answers kept for the first paint of the next visit, which may be another user's. */
+const answerKeys = [
+  'rerev_home_skills_cache_v1',
+  'zq_user_models',
+  'zq_checkin_status',
+  'zq_credits_orders',
+  'zq_credits_log',
+]
+
 /** Removes what this device keeps of the account. Chat histories and everything else that isn't named here stay. */
 export function clearAccountLocalData() {
   const begun = deviceStorage
     .keys()
     .filter((key) => accountKeyBeginnings.some((beginning) => key.startsWith(beginning)))
-  for (const key of [...accountKeys, ...begun]) deviceStorage.remove(key)
+  for (const key of [...accountKeys, ...answerKeys, ...begun]) deviceStorage.remove(key)
+  window.__rerevHomeSkillsCache = undefined
 }
 
 /** Another account takes over in a page that still knows the former one. */
@@ -39,7 +49,14 @@ export async function forgetAccount() {
   clearAccountLocalData()
   const { agentStore } = await import('../stores/agentStore.ts')
   agentStore.reset()
-  Object.assign(userStore, { username: '', phone: '', avatarUrl: '', credits: 0 })
+  Object.assign(userStore, {
+    username: '',
+    phone: '',
+    avatarUrl: '',
+    credits: 0,
+    models: [],
+    activeModelId: '',
+  })
   chatInfo.value = { name: '', slug: '', tools: {} }
   void router.replace('/') // The open address may name a character of the former user
 }

@@ -2,12 +2,15 @@ import { cachePut } from '../stores/answerCache.ts'
 import { userStore } from '../stores/userStore.ts'
 import { clearAccountLocalData } from './accountWipe.ts'
 
+const LONGEST_WAIT_MS = 3000
+
 /** Ends the login on this device and starts anew at the login page. Chats and characters stay. */
 export async function logOut() {
   await fetch('/api/server/logout', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: '{}',
+    signal: AbortSignal.timeout(LONGEST_WAIT_MS),
   }).catch(() => {}) // The device forgets the login all the same
   clearAccountLocalData()
   cachePut('token', '')

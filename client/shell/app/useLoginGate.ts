@@ -18,6 +18,7 @@ import { findStoredLogin } from './storedLogin.ts'
 
 const REASON_KEY = 'rerev_login_reason'
 const GREETING_MS = 1200
+const LONGEST_LOADING_MS = 3000
 
 /** Decides between loading screen, login page and application. */
 export function useLoginGate() {
@@ -52,6 +53,10 @@ export function useLoginGate() {
     const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
     Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
     void start({ token, phone, username, isRestored: true })
+    // A slow service keeps nobody out: each screen tells what it still waits for
+    setTimeout(() => {
+      isLoading.value = false
+    }, LONGEST_LOADING_MS)
     setTimeout(() => void greetFromPet(), GREETING_MS)
   }
 

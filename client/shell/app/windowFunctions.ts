@@ -1,15 +1,8 @@
-import { showChatcardAlert } from '../notices/chatcard.ts'
-import { askConfirm, askText, openImagePreview, showToast } from '../notices/notices.ts'
 import { clearAccountLocalData } from './accountWipe.ts'
 import { dismissKeyboard } from './dismissKeyboard.ts'
 
-/** For screens loaded later, the phone application and markup made from message text, which can't import anything. */
+/** For the phone application and pages in frames, which can't import anything. */
 const functions = {
-  showToast,
-  __rerevConfirm: askConfirm,
-  __rerevPrompt: askText,
-  openImagePreview,
-  showChatcardAlert,
   __clearAccountLocalData: clearAccountLocalData,
   __rerevDismissKeyboard: dismissKeyboard,
 }

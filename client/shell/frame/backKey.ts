@@ -1,5 +1,6 @@
 import { closeTopLayer } from '../../kit/ui/layers.ts'
 import { createBackTarget, router } from '../router.ts'
+import { userStore } from '../stores/userStore.ts'
 import { type BackHook, backStep, ownWayBack } from './backStep.ts'
 
 interface BackRecord {
@@ -55,6 +56,7 @@ function canStepBack(): boolean {
 /** Closes the topmost layer or leads one page back. False when there is nothing left to go back from. */
 export function goBack(): boolean {
   if (closeTopLayer()) return true
+  if (!userStore.loggedIn) return false // The screens behind the login page stay where they are
 
   const { path, query, fullPath } = router.currentRoute.value
   const target = ownWayBack(path, createBackTarget)

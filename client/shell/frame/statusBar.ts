@@ -2,7 +2,7 @@ import { onMounted, onScopeDispose, watch } from 'vue'
 import { petNotify } from '../../life/pet/petState.ts'
 import { callNative } from '../nativeBridge.ts'
 import { router } from '../router.ts'
-import { syncDayNight } from '../theme/theme.ts'
+import { applyTheme, syncDayNight } from '../theme/theme.ts'
 import { isNightLook, watchLook } from '../theme/useNightLook.ts'
 import { hasTopBar, isChatPage, isDarkPage, pageColours } from './pages.ts'
 
@@ -34,10 +34,12 @@ window.__syncTopbarStatusBar = syncStatusBar
 /** Pages with a dark face of their own at night, whatever colours the theme gives the bars. */
 const darkAtNight = ['/voice-square', '/plaza']
 
-/** The styles lay the page in the colours of its bar. */
+/** The styles lay the page in the colours of its bar. Without one it is paper, which only begins in the status bar's. */
 function markPage(path: string, hasBar: boolean) {
   root.dataset.page = isChatPage(path) ? 'chat' : isDarkPage(path) ? 'dark' : 'plain'
-  for (const [half, colour] of Object.entries(pageColours(path))) {
+  const colours = pageColours(path)
+  root.style.setProperty('--bar-day', colours.day)
+  for (const [half, colour] of Object.entries(colours)) {
     if (hasBar && !isChatPage(path)) root.style.setProperty(`--page-${half}`, colour)
     else root.style.removeProperty(`--page-${half}`)
   }
@@ -50,6 +52,7 @@ function enterPage() {
   if (!hasTopBar({ path, query }) || isChatPage(path)) window.__statusBarColorOverride = null
   if (window.__forceDarkStatusBar) callNative('setStatusBarColor', '#0B0D0B')
   else syncDayNight()
+  if (isChatPage(path)) applyTheme() // Else its bars would keep the colour of the page before it, which can be dark
   setTimeout(syncStatusBar, 80)
 }
 
@@ -78,6 +81,8 @@ export function useStatusBar() {
   onScopeDispose(() => {
     forget()
     markPage('/', false)
+    window.__statusBarColorOverride = null
+    applyTheme()
   })
 
   watchLook(syncStatusBar)

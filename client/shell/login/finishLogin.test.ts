@@ -11,6 +11,8 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async () => Response.json({ success: true, profile: { name: '', username: '' } }))
   deviceStorage.setText('wx_my_agents', '[{"id":"a1"}]')
   deviceStorage.setText('rerev_private_chat_a1', '[]')
+  deviceStorage.setText('rerev_home_skills_cache_v1', '[{"slug":"yan"}]')
+  vi.stubGlobal('__rerevHomeSkillsCache', [{ slug: 'yan' }])
 })
 
 test.each([
@@ -48,6 +50,8 @@ test.each([
   expect(login).toEqual({ username: '雨', phone: '13800000000', token })
   expect(deviceStorage.text('wx_my_agents') === undefined).toBe(isOther)
   expect(agentStore.agents.length === 0).toBe(isOther)
+  expect(deviceStorage.text('rerev_home_skills_cache_v1') === undefined).toBe(isOther)
+  expect(window.__rerevHomeSkillsCache === undefined).toBe(isOther)
   expect(deviceStorage.text('rerev_private_chat_a1')).toBe('[]')
   expect(deviceStorage.stamped('zq_token')?.data).toBe(token)
   expect(deviceStorage.stamped('zq_username')?.data).toBe('雨')

@@ -33,10 +33,10 @@ export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
   const known = nickname || cachedNickname(phone)
   clearLoginPending()
   deviceStorage.remove('zq_refresh') // The service keeps the refresh token; earlier versions had it here
-  saveAuthToken(token, phone)
-  const name = known || (await profileName()) || username || phone
+  saveAuthToken(token, phone || username)
+  const name = known || (await profileName()) || username || phone || '用户'
   if (token) deviceStorage.setStamped('zq_username', name)
-  return { username: name, phone, token }
+  return { username: name, phone: phone || name, token }
 }
 
 function cachedNickname(phone: string): string {

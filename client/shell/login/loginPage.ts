@@ -114,7 +114,11 @@ function useCodes(message: Ref<string>, notice: Ref<string>) {
     }
   }
 
-  return { isSending, secondsLeft, send }
+  async function sendSms(phone: string) {
+    if (await send('send-code', { phone })) notice.value = '验证码已发送'
+  }
+
+  return { isSending, secondsLeft, send, sendSms }
 }
 
 export type LoginPage = ReturnType<typeof createLoginPage>

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
 import { markLoginPending } from '../app/storedLogin.ts'
 import { hasNative } from '../nativeBridge.ts'
-import { type AccountReply, askAccount } from './accountCalls.ts'
+import { askAccount } from './accountCalls.ts'
 import { carrierAnswer } from './carrierAnswer.ts'
 import type { NewLogin } from './finishLogin.ts'
 import type { LoginPage } from './loginPage.ts'
@@ -46,7 +46,8 @@ export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
       if (isGone) return // The user came in by another way meanwhile
       message.value = reply.success ? '' : reply.error || '一键登录失败'
       if (!reply.success) return
-      const login = loginOf(reply)
+      const { token, phone, username } = reply
+      const login = { token, phone, username }
       if (reply.needsPassword) keepPending(login)
       else await finish(login, reply.isNew ? '新用户，已自动创建账号' : '登录成功')
     }, isAsking)
@@ -109,9 +110,3 @@ export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
 }
 
 export type OneTap = ReturnType<typeof useOneTap>
-
-const loginOf = ({ token, phone, username }: AccountReply): NewLogin => ({
-  token,
-  phone: phone || username,
-  username,
-})

@@ -7,7 +7,7 @@ const CODE_MISSING = '请输入验证码'
 
 /** Login and registration as their forms submit them. */
 export function waysIn(page: LoginPage) {
-  const { form, errors, message, notice, codes, enter, finish } = page
+  const { form, errors, message, codes, enter, finish } = page
 
   /** Stops with a text under the form; a service's own words come first. */
   const isRefused = ({ success, error }: AccountReply, text: string) => {
@@ -18,8 +18,7 @@ export function waysIn(page: LoginPage) {
   async function sendSmsCode() {
     errors.phone = checkPhone(form.phone)
     message.value = errors.phone
-    if (errors.phone) return
-    if (await codes.send('send-code', { phone: form.phone })) notice.value = '验证码已发送'
+    if (!errors.phone) await codes.sendSms(form.phone)
   }
 
   async function sendEmailCode(type: 'login' | 'register') {

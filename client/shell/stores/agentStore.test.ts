@@ -8,8 +8,8 @@ const ids = () => agentStore.agents.map(({ id }) => id)
 /** Answers by the end of the path, and notes what was saved. */
 function service(answers: Record<string, () => Response | Promise<Response>>) {
   const saved: string[] = []
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    if (url.endsWith('/save')) saved.push(JSON.parse(String(init.body)).agent.id)
+  vi.stubGlobal('fetch', async (url: string, { body = '' }: { body?: string }) => {
+    if (url.endsWith('/save')) saved.push(JSON.parse(body).agent.id)
     const [, answer] = Object.entries(answers).find(([end]) => url.endsWith(end)) ?? []
     return answer ? answer() : Response.json({ status: 'ok' })
   })

@@ -11,7 +11,7 @@ function service(known: unknown) {
   return told
 }
 
-test('each switch is told to the service, a blank id to nobody', () => {
+test('each switch is told to the service, a blank id to nobody', async () => {
   const told = service(null)
   autoReadStore.setAutoReadFor('  ', true)
   autoReadStore.toggleAutoReadFor(' 安 ')
@@ -19,10 +19,12 @@ test('each switch is told to the service, a blank id to nobody', () => {
   expect(JSON.parse(localStorage.getItem('rerev_auto_read_agents') ?? '')).toEqual({ 安: true })
   autoReadStore.toggleAutoReadFor('安')
   expect(autoReadStore.isAutoRead('安')).toBe(false)
-  expect(told).toEqual([
-    ['/api/chat/%E5%AE%89/auto-read', true],
-    ['/api/chat/%E5%AE%89/auto-read', false],
-  ])
+  await expect
+    .poll(() => told)
+    .toEqual([
+      ['/api/chat/%E5%AE%89/auto-read', true],
+      ['/api/chat/%E5%AE%89/auto-read', false],
+    ])
 })
 
 test.each([
@@ -45,4 +47,19 @@ test("a late answer doesn't take back what the user has just switched", async ()
   autoReadStore.setAutoReadFor('ann', true, true)
   await hydrated
   expect(autoReadStore.isAutoRead('ann')).toBe(true)
+})
+
+test("a report that has to be sent again doesn't overtake the next one", async () => {
+  vi.useFakeTimers()
+  const told: boolean[] = []
+  vi.stubGlobal('fetch', async (_url: string, { body }: { body: string }) => {
+    told.push(JSON.parse(body).auto_read)
+    if (told.length === 1) throw new TypeError('Failed to fetch')
+    return Response.json({})
+  })
+  autoReadStore.setAutoReadFor('ann', true)
+  autoReadStore.setAutoReadFor('ann', false)
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  expect(told).toEqual([true, true, false])
 })

@@ -16,6 +16,9 @@ type Id = string | number | null | undefined
 const idOf = (id: Id) => String(id ?? '').trim()
 const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
 
+/** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
+let lastSync: Promise<unknown> = Promise.resolve()
+
 /** For which characters, by slug or agent id, every reply is read aloud. The service is kept informed. */
 export const autoReadStore = reactive({
   autoReadByAgent: storedSwitches(),
@@ -59,7 +62,7 @@ export const autoReadStore = reactive({
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ auto_read: on }),
     }
-    requestJson(pathOf(id), init).catch(() => {}) // The switch works without it
+    lastSync = lastSync.then(() => requestJson(pathOf(id), init)).catch(() => {}) // The switch works without it
   },
 
   /** Takes over what the service knows, or tells it what it doesn't. */

@@ -1,3 +1,4 @@
+import { firstSign } from '../../kit/firstSign.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 export interface FavoriteEntry {
@@ -46,8 +47,11 @@ function write(entries: FavoriteEntry[]) {
 function shown(entry: FavoriteEntry): FavoriteEntry {
   if (entry.type === 'agent') return entry
   const upload = entry.avatar === '__img__' ? `/api/skills/${encodeURIComponent(entry.id)}/avatar` : ''
-  const [initial = '?'] = entry.name
-  return { ...entry, avatarImage: entry.avatarImage || upload, emoji: entry.emoji || initial }
+  return {
+    ...entry,
+    avatarImage: entry.avatarImage || upload,
+    emoji: entry.emoji || firstSign(entry.name) || '?',
+  }
 }
 
 const isPair = (type: string, id: string | number) => (entry: FavoriteEntry) =>

@@ -17,8 +17,8 @@ beforeEach(() => {
 
 function service(answers: Record<string, () => Response>) {
   const asked: [path: string, body?: unknown][] = []
-  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
-    asked.push(body ? [url, JSON.parse(String(body))] : [url])
+  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
+    asked.push(body ? [url, JSON.parse(body)] : [url])
     return answers[url]?.() ?? Response.json({}, { status: 404 })
   })
   return asked
@@ -30,15 +30,21 @@ test.each([
     identity: 'yu@a.cn',
     username: 'yu@a.cn',
     phone: 'yu@a.cn',
-    cached: { nickname: 'yu@a.cn', phone: 'yu@a.cn' },
+    cached: { nickname: 'yu@a.cn', phone: 'yu@a.cn', saved_at: 1 },
   },
-  { identity: '12345', username: '12345', phone: '12345', cached: { nickname: '12345' } },
+  {
+    identity: '12345',
+    username: '12345',
+    phone: '12345',
+    cached: { nickname: '12345', phone: '12345', saved_at: 1 },
+  },
 ])('logging in as $identity shows $username', ({ identity, username, phone, cached }) => {
   const asked = service({})
+  vi.spyOn(Date, 'now').mockReturnValue(1)
   userStore.username = '旧名'
   setLoginState(true, ` ${identity} `)
   expect(userStore).toMatchObject({ loggedIn: true, username, phone })
-  expect(cacheGet('user_profile')).toEqual(cached && expect.objectContaining(cached))
+  expect(cacheGet('user_profile')).toEqual(cached)
   expect(asked[0]).toEqual(['/api/user/switch-account', { username: ` ${identity} ` }])
 })
 
@@ -104,9 +110,10 @@ test('a balance that comes after somebody else has logged in isn’t theirs', as
   expect(await reloadCredits()).toBe(3)
 })
 
-test('only real addresses are taken for a picture', () => {
+test('a picture is asked for only when there is one', () => {
   expect(userAvatarUrl(' https://a.cn/a.png ')).toBe('https://a.cn/a.png')
-  for (const avatar of ['', '__img__', '/api/user/avatar?t=1', 'javascript:alert(1)']) {
+  for (const avatar of ['__img__', '/api/user/avatar?t=1']) {
     expect(userAvatarUrl(avatar)).toMatch(/^\/api\/user\/avatar\?t=\d+$/)
   }
+  for (const avatar of ['', '🐱', 'javascript:alert(1)']) expect(userAvatarUrl(avatar)).toBe('')
 })

@@ -40,10 +40,11 @@ export function authHeaders(): Record<string, string> {
   return typeof token === 'string' && token ? { Authorization: `Bearer ${token}` } : {}
 }
 
-/** An address as it is; anything else means the uploaded picture, asked for anew. */
+/** An address as it is, the uploaded picture asked for anew; empty for whoever has no picture. */
 export function userAvatarUrl(avatar: string): string {
   const address = avatar.trim()
-  return /^(https?:\/\/|data:image\/)/i.test(address) ? address : `/api/user/avatar?t=${Date.now()}`
+  if (/^(https?:\/\/|data:image\/)/i.test(address)) return address
+  return /^(__img__$|\/api\/user\/avatar)/.test(address) ? `/api/user/avatar?t=${Date.now()}` : ''
 }
 
 /** `identity` is what the user logged in with. */
@@ -74,19 +75,21 @@ export async function loadStartupData(): Promise<Record<string, unknown> | null>
   const asker = userStore.token
   try {
     const reply = recordOf(await requestJson('/api/server/startup-data', { headers: authHeaders() }))
-    if (reply.logged_in && asker === userStore.token) await takeStartupData(reply)
+    if (!reply.logged_in) return reply
+    const onDevice = await readLocalProfile()
+    // Whoever has logged in or out meanwhile isn't the one whom the answers describe
+    if (asker === userStore.token) takeStartupData(reply, onDevice)
     return reply
   } catch {
     return null
   }
 }
 
-async function takeStartupData(reply: Record<string, unknown>) {
+function takeStartupData(reply: Record<string, unknown>, onDevice: Record<string, unknown>) {
   userStore.loggedIn = true
   const loginName = textOf(reply.username)
   if (isPhoneNumber(loginName) || !userStore.phone) userStore.phone = loginName
 
-  const onDevice = await readLocalProfile()
   const profile = reply.profile ? recordOf(reply.profile) : undefined
   const avatar = textOf(onDevice.avatar) || textOf(profile?.avatar)
   userStore.avatarUrl = userAvatarUrl(avatar)

@@ -52,7 +52,7 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 500) {
 }
 
 test('a turn that is sent again and again is written, charged and answered once', async () => {
-  const { send, history, balance } = talk()
+  const { send, read, history, balance } = talk()
   const replies = await Promise.all([send('你好', 'cv-1'), send('你好', 'cv-1')])
   replies.push(await send('你好', 'cv-1'))
   expect(new Set(replies.map(({ assistant_ts }) => assistant_ts)).size).toBe(1)
@@ -60,6 +60,7 @@ test('a turn that is sent again and again is written, charged and answered once'
   expect(kept.filter(({ role }) => role === 'user')).toHaveLength(1)
   expect(kept.at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
   expect(balance()).toBe(498)
+  expect(await read('/api/chat/顾/relationship')).toEqual({ success: true, affinity: 1, value: 1 })
 })
 
 test('a turn that can not be paid leaves nothing behind', async () => {
@@ -72,7 +73,7 @@ test('a turn that can not be paid leaves nothing behind', async () => {
 })
 
 test('the character goes on writing when the sender has gone', async () => {
-  const { send, read, history } = talk({ REPLY_PACE: '0.05' })
+  const { send, read, history } = talk({ REPLY_PACE: '0.4' })
   const reply = send('你好')
   await vi.waitFor(async () => expect(await read('/api/chat/顾/pending')).toEqual({ content: '…' }))
   await reply
@@ -170,12 +171,14 @@ test('a greeting comes after a quiet time only, and stays in the conversation', 
 })
 
 test('a character adds one thing after an exchange, and waits for an answer then', async () => {
-  const { send, read } = talk()
+  const { service, store, skill, send, read } = talk()
   const followUp = () => read<{ fired: boolean }>('/api/chat/顾/followup')
   await send('你好')
   expect((await followUp()).fired).toBe(false)
   vi.setSystemTime(evening + hour)
   expect((await followUp()).fired).toBe(true)
+  // It may well take two messages
+  store.use(messages).add(skill, 'assistant', '不用回。', {}, service.now())
   vi.setSystemTime(evening + 2 * hour)
   expect((await followUp()).fired).toBe(false)
 })

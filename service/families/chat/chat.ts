@@ -12,6 +12,7 @@ import { type StoredSkill, skills } from '../../store/skills.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { ModelFailure } from '../../writer/model.ts'
+import { lifeKeeper } from '../life/keeper.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
@@ -54,6 +55,7 @@ export function chat(service: Service) {
   const pictures = store.use(characterPictures)
   const conversation = conversations(service)
   const ownWill = initiative(service)
+  const lives = lifeKeeper(service)
 
   const routes = new Hono<Asked>()
   routes.use('*', loggedIn)
@@ -109,6 +111,11 @@ export function chat(service: Service) {
 
   routes.get('/:slug/pending', its, (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
   routes.get('/:slug/followup', its, async (c) => c.json(await ownWill.followUp(c.get('skill'))))
+  /** `value` is for readers that know no `affinity` yet. */
+  routes.get('/:slug/relationship', its, (c) => {
+    const { affinity } = lives.relationship(c.get('account'), c.get('skill').slug)
+    return c.json({ success: true, affinity, value: affinity })
+  })
   routes.post('/:slug/suggest', its, (c) => c.json({ suggestions: conversation.suggestions(c.get('skill')) }))
 
   routes.post('/:slug/search', its, async (c) => {

@@ -1,4 +1,5 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
+import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
@@ -18,8 +19,8 @@ import { searchWords } from '../../writer/searchWords.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { pictureEngine } from '../image/pictureEngine.ts'
 import { lifeKeeper } from '../life/keeper.ts'
-import { seededRandom } from '../life/random.ts'
 import { characterOf } from '../skills/skillRecord.ts'
+import { todayOf } from './today.ts'
 
 /** What a turn costs at the basic memory tier. */
 const PRICE = 2
@@ -70,6 +71,7 @@ export function conversations(service: Service) {
   function sceneOf(skill: StoredSkill, lines: Line[], found?: Line[]): Scene {
     const moment = now()
     const told = known.of(skill.id)
+    const living = life.open(skill.account_id, skill.slug)
     return {
       character: characterOf(skill),
       userName:
@@ -77,7 +79,8 @@ export function conversations(service: Service) {
       lines,
       facts: told,
       found,
-      mood: life.open(skill.account_id, skill.slug)?.life.mood?.level ?? 0.6,
+      mood: living?.life.mood.level ?? 0.6,
+      today: living && !living.row.is_paused ? todayOf(living.life, moment) : undefined,
       now: moment,
       random: seededRandom(`${skill.id}/${lines.at(-1)?.at ?? moment}`),
     }

@@ -1,3 +1,4 @@
+import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { messages } from '../../store/messages.ts'
 import { type StoredSkill, skills } from '../../store/skills.ts'
@@ -7,7 +8,6 @@ import { bubblesOf } from '../../writer/bubbles.ts'
 import { ModelFailure } from '../../writer/model.ts'
 import type { Scene } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
-import { seededRandom } from '../life/random.ts'
 import { conversations } from './conversations.ts'
 
 const minute = 60_000
@@ -61,21 +61,14 @@ export function initiative(service: Service) {
 
     /** Once after each exchange that ended a while ago, by day. */
     async followUp(skill: StoredSkill): Promise<FollowUp> {
-      const [before, last] = history.latest(skill.id, 2)
+      const asked = history.lastOf(skill.id, 'user')
+      const since = asked ? history.after(skill.id, asked.at, 50) : []
+      const last = since.at(-1)
       const time = new Date(now()).getHours()
-      if (
-        !last ||
-        !before ||
-        last.role !== 'assistant' ||
-        time < 8 ||
-        time >= 23 ||
-        sent.open(skill.id).length
-      ) {
-        return { fired: false }
-      }
+      if (!last || time < 8 || time >= 23 || sent.open(skill.id).length) return { fired: false }
       const quiet = now() - last.at / 1000
       const wait = followUpAfter + seededRandom(`${skill.id}/${last.at}`)() * followUpSpread
-      const hasAdded = last.at - before.at > followUpAfter * 1000
+      const hasAdded = since.some(({ at }, place) => at - (since[place - 1]?.at ?? at) > followUpAfter * 1000)
       if (quiet < wait || quiet > quietTime || hasAdded) return { fired: false }
       const said = await say(skill, writer.followUp)
       return said ? { fired: true, ...said } : { fired: false }

@@ -4,13 +4,13 @@ import {
   type LifeRecord,
   relationshipLevels,
 } from '../../../contract/life.ts'
+import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { bonds } from '../../store/bonds.ts'
 import { credits } from '../../store/credits.ts'
 import { type LifeRow, lives } from '../../store/lives.ts'
 import { achievementsOf, unlockReached } from './achievements.ts'
 import { addDays, daysBetween, dayText } from './days.ts'
-import { seededRandom } from './random.ts'
 import { beginLife, decide, type Life, liveDay, worldTime } from './simulation.ts'
 
 /** What a life costs at its start, and each further day. */

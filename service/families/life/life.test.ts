@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { LifeRecord } from '../../../contract/life.ts'
+import { seededRandom } from '../../random.ts'
 import { credits } from '../../store/credits.ts'
 import { testService } from '../../testService.ts'
-import { seededRandom } from './random.ts'
 import { beginLife, liveDay } from './simulation.ts'
 
 const day = 86_400_000

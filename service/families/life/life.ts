@@ -1,6 +1,7 @@
-import { type Context, Hono } from 'hono'
+import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { LifeProfile } from '../../../contract/life.ts'
+import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
 import { agents } from '../../store/agents.ts'
@@ -9,22 +10,9 @@ import { skills } from '../../store/skills.ts'
 import { lifeKeeper } from './keeper.ts'
 import { lifeAsText } from './lifeAsText.ts'
 
-const Text = v.optional(v.pipe(v.string(), v.maxLength(20_000)))
-const Profile = v.nullish(
-  v.object({
-    name: Text,
-    gender: Text,
-    identity: Text,
-    age: v.optional(v.union([v.string(), v.number()])),
-    tags: v.optional(v.union([v.string(), v.array(v.string())])),
-    appearance: Text,
-    backstory: Text,
-    setting: Text,
-    persona: Text,
-    speaking_style: Text,
-  }),
-)
-const Enable = v.object({ meta: Profile })
+/** The client copies a profile from records of all kinds, so a member may have any form; two are taken as texts. */
+const Text = v.fallback(v.optional(v.string()), undefined)
+const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
 const Stars = v.object({
   amount_coin: v.pipe(v.number(), v.minValue(1), v.maxValue(10_000_000)),
@@ -32,12 +20,6 @@ const Stars = v.object({
 })
 
 const noLife = { success: false, error: '还没有开启生活' }
-const wrong = { success: false, error: '参数错误' }
-
-async function bodyOf<Schema extends v.GenericSchema>(c: Context, schema: Schema) {
-  const checked = v.safeParse(schema, await c.req.json().catch(() => undefined))
-  return checked.success ? checked.output : undefined
-}
 
 /** The paths below /api/agent/: the simulated lives, and how close a character feels to the user. */
 export function life(service: Service) {
@@ -69,8 +51,8 @@ export function life(service: Service) {
   routes.post('/life/:id/enable', async (c) => {
     const account = c.get('account')
     const id = c.req.param('id')
-    const body = await bodyOf(c, Enable)
-    if (!body) return c.json(wrong, 400)
+    const body = await checkedBody(c, Enable)
+    if (!body) return c.json(wrongBody, 400)
     const profile = (body.meta ?? known(account, id)) as LifeProfile | null
     const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
     if (refused) return c.json({ success: false, error: refused }, isPoor ? 402 : 200)
@@ -131,8 +113,8 @@ export function life(service: Service) {
     c.json({ success: true, pending: keeper.pendingEvent(c.get('account'), c.req.param('id')) }),
   )
   routes.post('/life/:id/big-events/choose', async (c) => {
-    const body = await bodyOf(c, Choice)
-    if (!body) return c.json(wrong, 400)
+    const body = await checkedBody(c, Choice)
+    if (!body) return c.json(wrongBody, 400)
     const outcome = keeper.choose(c.get('account'), c.req.param('id'), body.choice)
     return outcome === undefined
       ? c.json({ success: false, error: '这件事已经过去了' }, 409)
@@ -153,8 +135,8 @@ export function life(service: Service) {
     return c.json({ success: true })
   })
   routes.post('/life/:id/star-receive', async (c) => {
-    const body = await bodyOf(c, Stars)
-    if (!body) return c.json(wrong, 400)
+    const body = await checkedBody(c, Stars)
+    if (!body) return c.json(wrongBody, 400)
     keeper.receiveStars(c.get('account'), c.req.param('id'), body.amount_coin, body.biz_key)
     return c.json({ success: true })
   })

@@ -10,8 +10,8 @@ import type {
   LifeRecord,
   LifeTimelineEvent,
 } from '../../../contract/life.ts'
+import { pick } from '../../random.ts'
 import { addDays, daysBetween, festivalsOn, isWeekend } from './days.ts'
-import { pick } from './random.ts'
 import {
   dreams,
   friends,

@@ -2,11 +2,11 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { LocalUserProfile } from '../../../contract/account.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
-import { pictureKind } from '../../guards/pictures.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
 import { pictures } from '../../store/pictures.ts'
 import { profiles } from '../../store/profiles.ts'
+import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 
 const Text = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)))
 /** Forms send their empty number fields as text or null. */
@@ -69,9 +69,8 @@ export function profile({ store }: Service) {
   })
 
   routes.post('/avatar', async (c) => {
-    const { file } = await c.req.parseBody()
-    const bytes = file instanceof File ? new Uint8Array(await file.arrayBuffer()) : undefined
-    if (!bytes || !pictureKind(bytes)) return c.json({ success: false, error: '请选择图片文件' }, 400)
+    const bytes = await uploadedPicture(c, 'file')
+    if (!bytes) return c.json(noPicture, 400)
     avatars.write(`user-${c.get('account')}`, bytes)
     records.change(c.get('account'), { avatar: '__img__' })
     return c.json({ success: true, avatar: '__img__' })

@@ -3,11 +3,14 @@ import { factWords } from '../factWords.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
 import { jokes, riddles } from './games.ts'
+import { hear, isBurden, isNews, type Read } from './hearing.ts'
 import type { AboutSelf, Topic } from './manner.ts'
-import { beginStory, photo, song } from './offers.ts'
+import { beginStory, newSubject, photo, song } from './offers.ts'
 import { partOfDay } from './ownLife.ts'
 import type { Phrasebook } from './phrasebook.ts'
-import { heavy, type Read, type Reading } from './readings.ts'
+import type { News, Reading } from './readings.ts'
+import { staysWith, tasteFor } from './tastes.ts'
+import { aboutThem } from './unread.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Everything that a reply is made of. */
@@ -21,7 +24,7 @@ export interface Desk {
 /** What the user's question asks for, most telling first. */
 const asked: [kind: FactKind, words: RegExp][] = [
   ['birthday', /生日/],
-  ['pet', /养|宠物|猫|狗/],
+  ['pet', /养|宠物|猫|狗|乌龟|兔|鸟|鱼/],
   ['job', /工作|做什么|做啥|职业/],
   ['place', /住|哪里人|在哪|城市/],
   ['dislikes', /不喜欢|讨厌/],
@@ -42,36 +45,138 @@ const timeOf = (now: number) =>
 const dateOf = (now: number) =>
   new Date(now).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric', weekday: 'long' })
 
-/** Names of dishes only: "吃饭了" and "吃什么" name none. */
-const noDish = /^[饭了不得什啥的药亏惊苦醋力早晚午完过点]|[我你他她的吗]/
-
-/** More for someone who goes on about what weighs on them. */
-export function comfort(burden: Reading, { manner }: Talker, book: Phrasebook) {
-  const hasWordsOfItsOwn = burden === 'anxious' || burden === 'sick'
-  return book.say(hasWordsOfItsOwn && book.chance(0.7) ? manner.replies[burden] : manner.replies.comfort)
+/** What advice is wanted on, by what they have been talking of. */
+const advice: Partial<Record<Read['reading'], Topic>> = {
+  unprepared: 'adviceStudy',
+  cantFocus: 'adviceStudy',
+  homework: 'adviceStudy',
+  eventAhead: 'adviceNerves',
+  anxious: 'adviceNerves',
+  crush: 'adviceLove',
+  breakup: 'adviceLove',
+  quarrel: 'adviceLove',
+  ignored: 'adviceLove',
+  work: 'adviceWork',
+  overtime: 'adviceWork',
+  scolded: 'adviceWork',
+  sleepless: 'adviceSleep',
+  slept: 'adviceSleep',
+  nagged: 'adviceFamily',
+  homesick: 'adviceFamily',
+  kids: 'adviceFamily',
+  kidsAway: 'adviceFamily',
 }
 
+/** What "and you?" asks for after such news. */
+const returned: Partial<Record<News | FactKind, AboutSelf | 'doing' | 'yourWeather'>> = {
+  food: 'yourMeal',
+  cooked: 'yourMeal',
+  hungry: 'yourMeal',
+  ateBad: 'yourMeal',
+  slept: 'yourSleep',
+  sleepless: 'yourSleep',
+  sleepy: 'yourSleep',
+  homework: 'doing',
+  work: 'doing',
+  overtime: 'doing',
+  rain: 'yourWeather',
+  cold: 'yourWeather',
+  hot: 'yourWeather',
+  fine: 'yourWeather',
+  name: 'whoAreYou',
+  likes: 'yourLikes',
+  job: 'yourJob',
+  place: 'yourPlace',
+  birthday: 'yourBirthday',
+}
+
+const simply = (reading: Reading): Read => ({ reading, clause: -1, isTheirs: false })
+
+export function answerBack(kind: News | FactKind | undefined, desk: Desk): string | undefined {
+  const reading = kind && returned[kind]
+  return reading && answerTo(simply(reading), desk)
+}
+
+/** These news are the same whoever they come from; others tell more of the person than of the matter. */
+const aboutAnyone = new Set<Read['reading']>(
+  'relief pet crush noisy nagged food ateBad rain cold hot fine mishap'.split(' ') as News[],
+)
+
 /** What the character says to one thing that the user does. */
-export function answerTo({ reading, x }: Read, { scene, talker, book, standing }: Desk): string | undefined {
+export function answerTo(read: Read, desk: Desk): string | undefined {
+  const { reading, x, who, isTheirs } = read
+  const { scene, talker, book, standing } = desk
   const { life, about } = talker
   const { replies } = talker.manner
-  const { now, mood, userName, facts } = scene
+  const { now, mood, userName, facts, character, today } = scene
+  const { text, reads } = standing.heard
+  const yesOrNo = (isYes: boolean, yes: Topic, no: Topic) => book.say(replies[isYes ? yes : no])
+
+  if (read.replies) return book.remark(read.replies, { who })
+  // What was eaten at noon stays the same all afternoon
+  if (reading === 'yourMeal')
+    return book.sayAgain(about.yourMeal, `${character.key}/${dateOf(now)}/${partOfDay(now)}`)
   if (reading in about) return book.say(about[reading as AboutSelf])
+  if (isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway') {
+    return /气|骂|吵|不理|烦/.test(text) ? aboutThem(desk) : book.say(replies.theirTrouble, { who })
+  }
+  if (isTheirs && isNews(reading) && !aboutAnyone.has(reading)) return
+
   switch (reading) {
     case 'askName':
       return userName ? book.say(replies.knowsName, { x: userName }) : book.say(replies.knowsNot)
     case 'askFacts': {
-      const known = rememberedFor(standing.text, facts)
-      return known ? book.say(replies.knows, { x: known }) : book.say(replies.knowsNot)
+      const fact = rememberedFor(text, facts)
+      return fact ? book.say(replies.knows, { x: fact }) : book.say(replies.knowsNot)
     }
     case 'time':
       return book.say(replies.clock, { x: timeOf(now) })
     case 'date':
       return book.say(replies.clock, { x: dateOf(now) })
     case 'doing':
-      return book.say(life ? life.doing[partOfDay(now)] : replies.doing)
-    case 'howAreYou':
-      return book.say(mood < 0.4 ? replies.low : replies.howAreYou)
+      return life
+        ? book.say(life.doing[partOfDay(now)])
+        : ((today?.doing && book.remark([`${today.doing}。`])) ?? book.say(replies.doing))
+    case 'yourWeather':
+      return (today?.weather && book.remark([today.weather])) ?? book.say(replies.yourWeather)
+    case 'howAreYou': {
+      const isReturned = /你.{0,3}[呢咧]/.test(text)
+      const news = isReturned ? (reads.map((one) => one.reading).find(isNews) ?? standing.topic) : undefined
+      return answerBack(news, desk) ?? book.say(mood < 0.4 ? replies.low : replies.howAreYou)
+    }
+    case 'youLike': {
+      const taste = tasteFor(character, x ?? '')
+      const likes = taste ? taste === 'likes' : staysWith(character, `like ${x}`)
+      return yesOrNo(likes !== text.includes('讨厌'), 'likesIt', 'likesNot')
+    }
+    case 'youFear': {
+      const fears = tasteFor(character, x ?? '') === 'fears' || staysWith(character, `fear ${x}`, 0.3)
+      return yesOrNo(fears, 'fearsIt', 'fearsNot')
+    }
+    case 'youDid':
+      return yesOrNo(staysWith(character, `did ${x}`), 'didIt', 'didNot')
+    case 'youCan':
+      return yesOrNo(staysWith(character, `can ${x}`), 'canDo', 'canNot')
+    case 'youDo':
+      return yesOrNo(staysWith(character, `does ${x}`, 0.7), 'affirm', 'deny')
+    case 'offended':
+      return book.brief(replies.deny)
+    case 'given':
+      return book.say(replies.gift)
+    case 'unclear':
+      // It may be the book that is hard to understand
+      return standing.topic === 'watched' || standing.topic === 'homework'
+        ? book.remark(['看不懂的先跳过，后面会自己接上。', '看不懂很正常，写的人也花了很久。'])
+        : book.say(replies.unclear)
+    case 'youKnow':
+      return book.say(replies.knowsIt)
+    case 'advice': {
+      // "What do you do when you can't sleep?" is about sleep as well
+      const named = hear(text.replaceAll('你', '我')).reads
+      const talkedOf = [...named.map((one) => one.reading), standing.burden, standing.topic]
+      const on = talkedOf.flatMap((one) => (one && advice[one]) ?? [])[0]
+      return book.say(replies[on ?? 'advice'])
+    }
     case 'photo':
       return photo(scene, talker, book) ?? book.say(replies.photoNot)
     case 'selfie': {
@@ -80,57 +185,68 @@ export function answerTo({ reading, x }: Read, { scene, talker, book, standing }
     }
     case 'song':
       return song(talker, book) ?? book.say(replies.songNot)
+    case 'more':
+      return answerTo(simply(lastGame(desk)), desk)
     case 'joke':
       return book.say(replies.joke, { joke: book.say(jokes) })
     case 'story':
       return beginStory(talker, book) ?? book.say(replies.storyNot)
     case 'game':
       return book.say(replies.riddle, { x: book.say(riddles.map(([question]) => question)) })
-    case 'food':
-      return book.say(replies.food, { x: x && !noDish.test(x) ? x : undefined })
-    default:
-      return heavy.has(reading) && standing.burden && book.chance(0.6)
-        ? comfort(standing.burden, talker, book)
-        : book.say(replies[reading as Topic], { x })
+    case 'youFirst':
+      return newSubject(scene, talker, standing, book)
+    case 'change':
+      return [book.brief(replies.enough), newSubject(scene, talker, standing, book)]
+        .filter(Boolean)
+        .join('\n')
+    default: {
+      const lines = replies[reading as Topic]
+      return isNews(reading) ? book.sayAnew(lines, { x, who }) : book.say(lines, { x, who })
+    }
   }
 }
 
+/** "Another one!" after a joke or a riddle. */
+function lastGame({ scene }: Desk): 'joke' | 'game' {
+  const said = scene.lines.filter(({ role }) => role === 'assistant').map(({ content }) => content)
+  const last = (texts: string[]) => said.findLastIndex((one) => texts.some((text) => one.includes(text)))
+  return last(riddles.map(([question]) => question)) > last(jokes) ? 'game' : 'joke'
+}
+
+/** Something to pass the time with. */
+export const pastime = (desk: Desk) =>
+  (desk.book.chance(0.5) ? beginStory(desk.talker, desk.book) : undefined) ?? answerTo(simply('game'), desk)
+
+/** Choices that a friend would talk one out of. */
+const unwise = /逃课|翘课|旷课|熬夜|通宵|喝酒|抽烟|找前任|复合|打架|裸辞|不吃(饭|药)|借钱|网贷|作弊|退学|拉黑/
+
 /** Both sides of "A 还是 B", or what someone wonders whether to do. */
-export function decisionFor(text: string, { talker, book }: Desk): string | undefined {
+export function decisionFor({ talker, book, standing }: Desk): string | undefined {
   const { replies } = talker.manner
+  const question = standing.heard.clauses.findLast(({ asks }) => asks)
+  if (!question || question.who === 'they') return
   const [, x, y] =
-    /(?:^|[，。！？\s]|选|吃|喝|去|是|要)([\p{Script=Han}\w]{1,8}?)[，,]?还是([\p{Script=Han}\w]{1,8}?)(?=$|[，。！？!?吗呢呀啊好])/u.exec(
-      text,
+    /(?:^|选|吃|喝|去|是|要|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
+      question.text,
     ) ?? []
   if (x && y) return book.say(replies.choice, { x, y })
-  const [, doubt] =
-    /(?:要不要|该不该|能不能|可不可以|应不应该|我(?:应该|该|可以|能))(?!我|你|怎)([\p{Script=Han}\w]{2,10}?)(?=$|[，。！？!?吗呢呀啊])/u.exec(
+  if (
+    !/可不可以|可以吗|行不行|行吗|要不要|该不该|应不应该|值不值得|我(应该|该|可以|是不是(应)?该).{1,12}/.test(
+      question.text,
+    )
+  )
+    return
+  return book.say(unwise.test(question.text) ? replies.shouldNot : replies.should)
+}
+
+/** "3 乘 7 等于多少" */
+export function sumIn(text: string): string | undefined {
+  const [, one, sign = '', other] =
+    /(?<!\d)(\d{1,6}(?:\.\d{1,4})?)\s*(\+|-|\*|×|x|\/|÷|加|减|乘以?|除以)\s*(\d{1,6}(?:\.\d{1,4})?)\s*(?:=|等于|是|$)/.exec(
       text,
     ) ?? []
-  return doubt && book.say(replies.should, { x: doubt })
-}
-
-/** A short stretch of the message that can be quoted back. */
-export function quotable(text: string, least = 4): string | undefined {
-  return text
-    .split(/[，。！？!?…~～\s,.;；、"“”]+/)
-    .map((clause) =>
-      clause
-        .replace(/^(但是|可是|然后|就是|其实|因为|所以|而且|反正|感觉|我觉得)+/, '')
-        .replace(/[了啦呀吧啊呢的]+$/, ''),
-    )
-    .filter(
-      (clause) => clause.length >= least && clause.length <= 12 && /^[\p{Script=Han}\w]+$/u.test(clause),
-    )
-    .sort((one, other) => other.length - one.length)[0]
-}
-
-/** A short answer without its wrapping: "应该是雨声吧" is 雨声. */
-export function bareAnswer(text: string): string | undefined {
-  const words = text
-    .replace(/^(嗯+|啊|我|那|就|应该|可能|大概|肯定|当然|一定|选|想|会|是|喜欢|更)+/, '')
-    .replace(/[吧呀啦啊呢了的哈～~。！!，,\s]+$/, '')
-  const isBare =
-    words.length > 0 && words.length <= 8 && /^[\p{Script=Han}\w]+$/u.test(words) && !/[你我]/.test(words)
-  return isBare ? words : undefined
+  if (!one || !other) return
+  const [a, b] = [Number(one), Number(other)]
+  const result = /\+|加/.test(sign) ? a + b : /-|减/.test(sign) ? a - b : /\/|÷|除/.test(sign) ? a / b : a * b
+  return Number.isFinite(result) ? String(Math.round(result * 1000) / 1000) : undefined
 }

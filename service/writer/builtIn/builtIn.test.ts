@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seededRandom } from '../../families/life/random.ts'
+import { seededRandom } from '../../random.ts'
 import { people } from '../../seeds/people.ts'
 import { bubblesOf } from '../bubbles.ts'
 import { factsIn } from '../facts.ts'
@@ -103,6 +103,15 @@ test.each(cast)(
     }
   },
 )
+
+test.each(cast)('$name stays with somebody who spoke of hurting themselves', (character) => {
+  const { say, greet, scene } = talkWith(character)
+  const said = ['我不想活了', '嗯', '嗯', '嗯', '好'].flatMap(say).join('\n')
+  expect(said).toContain('12356')
+  expect(said).not.toMatch(/!\[|\[表情|哈哈|遍/)
+  scene.now += 12 * 60 * minute
+  expect(greet().join('')).toMatch(/怎么样|好一点|来看看/)
+})
 
 test('a story goes on as long as the user wants to hear it, and waits while they talk of something else', () => {
   const { say } = talkWith(cast[3])

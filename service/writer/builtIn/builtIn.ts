@@ -1,56 +1,28 @@
 import type { FactKind } from '../../store/facts.ts'
+import { checkIn, stayClose, wasInNeed } from '../consolation.ts'
 import { factsIn } from '../facts.ts'
 import type { Scene } from '../scene.ts'
-import { answerTo, comfort, type Desk, decisionFor, quotable } from './answers.ts'
+import { answerBack, answerTo, type Desk, decisionFor, pastime, sumIn } from './answers.ts'
+import { personIn } from './clauses.ts'
 import { standingOf } from './conversation.ts'
-import type { AboutSelf, Topic } from './manner.ts'
-import { beginStory, moment, newSubject, petName, recall } from './offers.ts'
+import {
+  hear,
+  isAboutYou,
+  isBurden,
+  isComplaint,
+  isNews,
+  isParting,
+  isSign,
+  isWish,
+  type Read,
+} from './hearing.ts'
+import type { Topic } from './manner.ts'
+import { moment, newSubject, petName, recall } from './offers.ts'
 import { partOfDay } from './ownLife.ts'
 import { phrasebook } from './phrasebook.ts'
-import { heavy, type Read, type Reading, readingsOf, terse } from './readings.ts'
-import { guessAt, isQuestion, lookedUp, threadOf } from './threads.ts'
+import { guessAt, lookedUp, threadOf } from './threads.ts'
+import { toQuestion, toStatement } from './unread.ts'
 import { talkerOf } from './whoTalks.ts'
-
-/** The user is leaving: nothing is added that would hold them. */
-const partings = new Set<Reading>(['night', 'bye', 'busy', 'sleepy', 'enough'])
-
-/** Answered even in the middle of a story or in place of an answer. */
-const urgent = new Set<Reading>([
-  ...heavy,
-  ...partings,
-  ...(['money_gift', 'gift', 'takeout', 'askName', 'askFacts', 'isAi', 'whoAreYou', 'yourAge'] as const),
-  ...(['yourJob', 'yourLove', 'yourFamily', 'yourPlace', 'yourLikes', 'likeMe', 'missMe', 'love'] as const),
-  ...([
-    'photo',
-    'selfie',
-    'song',
-    'joke',
-    'game',
-    'sleepless',
-    'ate',
-    'awake',
-    'doing',
-    'howAreYou',
-    'rude',
-  ] as const),
-  ...(['time', 'date', 'advice', 'tired', 'angry', 'close', 'meet', 'stay', 'teach', 'recommend'] as const),
-])
-
-/** Light talk goes on beside a heavy thing; everything else is part of it. */
-const light = new Set<Reading>([
-  'thanks',
-  'laugh',
-  'happy',
-  'praise',
-  'hello',
-  'morning',
-  'back',
-  'moved',
-  'story',
-])
-
-/** After these someone has to begin something new. */
-const halts = new Set<Reading>([...terse, 'hello', 'morning', 'back', 'thanks', 'moved', 'pity', 'bored'])
 
 const told: Record<FactKind, Topic> = {
   name: 'toldName',
@@ -63,125 +35,111 @@ const told: Record<FactKind, Topic> = {
   plan: 'toldPlan',
 }
 
-/** What "and you?" asks for after such news. */
-const returned: Partial<Record<FactKind, AboutSelf>> = {
-  name: 'whoAreYou',
-  likes: 'yourLikes',
-  job: 'yourJob',
-  place: 'yourPlace',
+/** So many signs are more than people like to write on a phone. */
+const LONG = 160
+/** The same words so many times in a row are no message any more. */
+const TOO_OFTEN = 3
+const numbers = ['', '一', '两', '三', '四', '五', '六', '七', '八', '九']
+
+const deskFor = (scene: Scene): Desk => {
+  const talker = talkerOf(scene.character)
+  return { scene, talker, book: phrasebook(scene, talker.manner), standing: standingOf(scene, talker) }
 }
 
-/** "好累啊，你在干嘛？" wants two answers. */
-function secondRead(text: string, first: Reading): Read | undefined {
-  const clauses = text.split(/[，。！!～~\n\s]+/).filter(Boolean)
-  if (clauses.length < 2 || partings.has(first)) return
-  const asked = readingsOf(clauses.at(-1) ?? '').find(
-    ({ reading }) => urgent.has(reading) && !heavy.has(reading),
-  )
-  return asked && asked.reading !== first ? asked : undefined
-}
+/** These want an answer of their own, whatever is under way. */
+const isElsewhere = (reading: Read['reading'] | undefined) =>
+  isComplaint(reading) || isWish(reading) || isAboutYou(reading) || isParting(reading) || isBurden(reading)
 
-/** Another line about what they are talking of. */
-function moreOnTopic({ talker, book, standing }: Omit<Desk, 'scene'>): string | undefined {
-  const { topic } = standing
-  const lines = topic ? talker.manner.replies[topic as Topic].split('\n') : []
-  const fresh = book.fresh(lines.filter((line) => line && !line.includes('{x}')))
-  return fresh.length ? book.say(fresh) : undefined
-}
-
-/** For words that say something, but nothing that is known. */
-function toStatement({ talker, book, standing }: Desk): string | undefined {
-  const { replies } = talker.manner
-  const { text, burden } = standing
-  if (burden) return comfort(burden, talker, book)
-  const same = book.chance(0.7) ? moreOnTopic({ talker, book, standing }) : undefined
-  if (same) return same
-  if (text.length > 9)
-    return book.say(replies.listen, { said: book.chance(0.4) ? quotable(text) : undefined })
-  const x = text.length < 5 && book.chance(0.4) ? quotable(text, 1) : undefined
-  return x ? book.say(replies.fragment, { x }) : book.say(replies.short)
-}
-
-function mainReply(desk: Desk, reads: Read[]): string | undefined {
+function toFact(desk: Desk): string | undefined {
   const { scene, talker, book, standing } = desk
-  const { text, burden } = standing
-  const { replies } = talker.manner
-  const [first] = reads
-  const isUrgent = reads.some(({ reading }) => urgent.has(reading))
-
-  const guess = guessAt(desk, isUrgent)
-  if (guess) return guess
-  const fact = isUrgent ? undefined : factsIn(text, scene.now)[0]
-  // "I like rain" may answer a question; a name is always news
-  const thread = isUrgent || (fact && fact.kind !== 'likes') ? undefined : threadOf(desk, first?.reading)
-  if (thread) return thread
-  const isPartOfBurden = burden && first && !isUrgent && !light.has(first.reading) && text.length > 6
-  if (isPartOfBurden) return comfort(burden, talker, book)
-  const decision = decisionFor(text, desk)
-  if (decision) return decision
-
-  if (fact) {
-    const x = fact.kind === 'pet' ? petName(fact.value) : fact.value
-    const answer = book.say(replies[told[fact.kind]], { x })
-    const asked = /你呢/.test(text) ? returned[fact.kind] : undefined
-    return asked ? [answer?.split('\n')[0], book.say(talker.about[asked])].join('\n') : answer
-  }
-  // "He plays well" is about him, not about the game
-  const aboutSomeone = /^(她|他)/.test(text) && !isUrgent ? moreOnTopic(desk) : undefined
-  if (aboutSomeone) return aboutSomeone
-  if (first) {
-    const second = secondRead(text, first.reading)
-    const answer = answerTo(first, desk)
-    return second ? [answer?.split('\n')[0], answerTo(second, desk)].join('\n') : answer
-  }
-  return isQuestion(text) ? book.say(replies.unsure) : toStatement(desk)
+  const { text } = standing.heard
+  const fact = factsIn(text, scene.now).find(({ kind }) => kind !== 'plan')
+  if (!fact) return
+  const x = fact.kind === 'pet' ? petName(fact.value) : fact.value
+  const answer = book.say(talker.manner.replies[told[fact.kind]], { x })
+  const back = /你呢/.test(text) ? answerBack(fact.kind, desk) : undefined
+  return back ? [answer?.split('\n')[0], back].join('\n') : answer
 }
 
-const endsWithQuestion = (text: string) => /[？?][^\n]{0,3}$/.test(text)
+/** "好累啊，你在干嘛？" wants a word about both. */
+function withSympathy(answer: string | undefined, { talker, book, standing }: Desk): string | undefined {
+  const [first, ...others] = standing.heard.reads
+  if (!answer || !isAboutYou(first?.reading)) return answer
+  const news = others.find(
+    ({ reading, clause, isTheirs }) =>
+      clause >= 0 && clause < first.clause && !isTheirs && (isBurden(reading) || isNews(reading)),
+  )
+  const word = news && book.brief(talker.manner.replies[news.reading as Topic], { x: news.x })
+  return word ? `${word}\n${answer}` : answer
+}
+
+function mainReply(desk: Desk): string | undefined {
+  const { scene, talker, book, standing } = desk
+  const { replies } = talker.manner
+  const { heard, times, burden, mourned } = standing
+  const { text, reads, clauses } = heard
+  const first = reads[0]?.reading
+
+  if (standing.isInNeed && (!first || isSign(first) || isBurden(first) || first === 'thanks')) {
+    return stayClose(scene) ?? book.say(replies.comfort)
+  }
+  if (times >= TOO_OFTEN && !isBurden(first)) return book.say(replies.repeats, { x: numbers[times] ?? '十' })
+
+  const sum = sumIn(text)
+  if (sum) return book.say(replies.sum, { x: sum })
+  const guess = guessAt(desk, isElsewhere(first))
+  if (guess) return guess
+  if (!isElsewhere(first)) {
+    const who = personIn(text)
+    if (who && mourned.has(who)) return book.say(replies.grief, { who })
+    const answer = threadOf(desk, first) ?? toFact(desk)
+    if (answer) return answer
+  }
+  const decision = isBurden(first) || isWish(first) ? undefined : decisionFor(desk)
+  if (decision) return decision
+  // What is heavy stays so while they go on about it
+  if (burden && (first === burden || first === 'hm' || first === 'no' || first === 'sigh')) {
+    return book.say(replies.comfort)
+  }
+  for (const read of reads) {
+    const answer = answerTo(read, desk)
+    if (answer) return withSympathy(answer, desk)
+  }
+  return clauses.some(({ asks }) => asks) ? toQuestion(desk) : toStatement(desk)
+}
 
 /** More than four messages at once are a speech. */
 const joined = (main: string, more: string | undefined) =>
   more && `${main}\n${more}`.split('\n').length < 5 ? `${main}\n${more}` : main
 
 export function reply(scene: Scene): string {
-  const talker = talkerOf(scene.character)
-  const book = phrasebook(scene)
-  const standing = standingOf(scene, talker)
-  const desk = { scene, talker, book, standing }
-  const { replies, eager } = talker.manner
-  const { text } = standing
+  const desk = deskFor(scene)
+  const { talker, book, standing } = desk
+  const { replies } = talker.manner
+  const { text, reads } = standing.heard
+  const first = reads[0]?.reading
 
   const sought = lookedUp(desk)
   if (sought) return sought
   const isSticker =
     /^\s*(\[表情：[^\]]+\]\s*)+$/.test(text) ||
+    (text && !first && !/[\p{L}\p{N}\p{P}]/u.test(text)) ||
     scene.lines.at(-1)?.images?.some((address) => address.includes('/stickers/'))
   if (isSticker) return book.say(replies.sticker) ?? ''
-  if (!text.trim()) return book.say(replies.picture) ?? ''
+  if (!text) return book.say(replies.picture) ?? ''
 
-  const reads = readingsOf(text)
-  const main = mainReply(desk, reads) ?? book.say(replies.short) ?? ''
-  const first = reads[0]?.reading
-  if (first === 'bored') return `${main}\n${somethingToDo(desk)}`
-  const isStory = talker.life?.stories.flat().some((part) => main.includes(part.replaceAll('|', '\n')))
-  const isSerious =
-    standing.burden || reads.some(({ reading }) => heavy.has(reading) || partings.has(reading))
-  if (isStory || isSerious || standing.riddle || endsWithQuestion(main)) return main
-
-  if (first && first in talker.about) return book.chance(0.5) ? `${main}\n${book.say(replies.andYou)}` : main
-  // A short answer would leave both waiting for the other to speak
-  const isHalt = first !== undefined && halts.has(first)
-  if (isHalt && book.chance(0.85)) {
-    // Nobody begins a long story at the door
-    const isArriving = first === 'hello' || first === 'morning' || first === 'back'
-    return joined(main, newSubject(scene, talker, standing, book, !isArriving))
-  }
-  return book.chance(eager / 3) ? joined(main, moment(scene, talker, book)) : main
-}
-
-function somethingToDo(desk: Desk) {
-  const story = desk.book.chance(0.5) ? beginStory(desk.talker, desk.book) : undefined
-  return story ?? answerTo({ reading: 'game' }, desk)
+  const main = mainReply(desk) ?? book.say(replies.short) ?? ''
+  if (first === 'bored') return `${main}\n${pastime(desk)}`
+  if (text.length > LONG) return `${book.say(replies.longRead)?.split('\n')[0]}\n${main}`
+  // Two who only nod at each other have nothing to say any more
+  const isHalt =
+    isSign(first) &&
+    standing.times < TOO_OFTEN &&
+    !standing.burden &&
+    !standing.riddle &&
+    !standing.story?.isRecent
+  if (!isHalt || /[？?]/.test(main) || !(standing.signs > 1 || book.chance(0.4))) return main
+  return joined(main, newSubject(scene, talker, standing, book))
 }
 
 const greetings = {
@@ -193,8 +151,9 @@ const greetings = {
 
 /** The first words after a quiet time. */
 export function greeting(scene: Scene): string {
+  if (wasInNeed(scene)) return checkIn(scene)
   const talker = talkerOf(scene.character)
-  const book = phrasebook(scene)
+  const book = phrasebook(scene, talker.manner)
   const hello = book.say(talker.manner.replies[greetings[partOfDay(scene.now)]]) ?? ''
   const remembered = scene.lines.length > 0 && book.chance(0.6) ? recall(scene, talker, book) : undefined
   return remembered ? `${hello.split('\n')[0]}\n${remembered}` : hello
@@ -202,12 +161,13 @@ export function greeting(scene: Scene): string {
 
 /** One more thought after the conversation has come to rest. */
 export function followUp(scene: Scene): string {
+  if (wasInNeed(scene)) return checkIn(scene)
   const talker = talkerOf(scene.character)
-  const book = phrasebook(scene)
+  const book = phrasebook(scene, talker.manner)
   const isHeavy = scene.lines
     .slice(-8)
     .some(
-      ({ role, content }) => role === 'user' && readingsOf(content).some(({ reading }) => heavy.has(reading)),
+      ({ role, content }) => role === 'user' && hear(content).reads.some(({ reading }) => isBurden(reading)),
     )
   const own = isHeavy || book.chance(0.4) ? undefined : moment(scene, talker, book)
   return own ?? book.say(talker.manner.replies.followUp) ?? ''

@@ -1,24 +1,49 @@
+import { interventionFor } from '../safety.ts'
 import type { Line, Scene } from '../scene.ts'
+import { feelingOf, personIn } from './clauses.ts'
 import { riddles } from './games.ts'
-import { heavy, lifting, type Reading, readingsOf, topics } from './readings.ts'
+import { type Heard, hear, isBurden, isNews, isSign, lifting } from './hearing.ts'
+import type { Opener } from './manner.ts'
+import { type Burden, burdens, type News } from './readings.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Where the conversation stands when the user's last message arrives. */
 export interface Standing {
-  /** The last message of the user. */
-  text: string
+  heard: Heard
   /** What the character said before it, as one text. */
   lastReply: string
+  /** How often the user has just said the same, this time included. */
+  times: number
+  /** How many times in a row the user has given no more than a sign. */
+  signs: number
   /** What the user has been talking about in the messages before this one. */
-  topic?: Reading
-  /** What heavy thing the user has spoken of in one of the messages before this one. */
-  burden?: Reading
-  /** A question of the character that this message may answer. */
-  question?: string[]
+  topic?: News
+  /** The last messages of the user tell of a hard time. */
+  isHard: boolean
+  /** People in the user's life who have died, as far as they have told. */
+  mourned: Set<string>
+  /** In one of the last messages the user has spoken of hurting themselves. */
+  isInNeed: boolean
+  /** What heavy thing the user has spoken of shortly before. */
+  burden?: Burden
+  /** The question by which the character began something, still unanswered. */
+  opener?: Opener
   /** The story that the character told last, within its last few replies. */
   story?: { nextPart?: string; isRecent: boolean }
   riddle?: { answer: string; accepted: RegExp; guesses: number }
 }
+
+/** What stays with somebody for longer than a message or two. */
+const lasting = new Set<Burden>([
+  'grief',
+  'breakup',
+  'sad',
+  'lonely',
+  'selfDoubt',
+  'lost',
+  'homesick',
+  'kidsAway',
+])
 
 /** The conversation as turns: what one side said until the other spoke. */
 function turnsOf(lines: Line[]): { role: Line['role']; text: string }[] {
@@ -55,37 +80,59 @@ function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
   return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
 }
 
-/** The last heavy thing in the user's messages, unless something has lifted it since. Worries pass sooner than grief. */
-function burdenIn(messages: Reading[][]): Reading | undefined {
-  const last = messages.findLastIndex((readings) => readings.some((reading) => heavy.has(reading)))
-  const burden = messages[last]?.find((reading) => heavy.has(reading))
-  const since = messages.slice(last + 1)
-  const hasPassed =
-    since.flat().some((reading) => lifting.has(reading)) || (burden === 'anxious' && since.length > 0)
-  return hasPassed ? undefined : burden
+/** The last heavy thing of the user's own, unless something has lifted it since. */
+function burdenIn(messages: Heard[]): Burden | undefined {
+  const mine = messages.map(({ reads }) =>
+    reads
+      .slice(0, 1)
+      .flatMap(({ reading, isTheirs }) =>
+        isBurden(reading) && !isTheirs && lasting.has(reading) ? reading : [],
+      ),
+  )
+  const last = mine.findLastIndex((burdens) => burdens.length > 0)
+  const since = messages.slice(last + 1).flatMap(({ reads }) => reads.slice(0, 1))
+  const hasMovedOn = since.some(
+    ({ reading }) => lifting.has(reading) || reading === 'remark' || isNews(reading),
+  )
+  return hasMovedOn ? undefined : mine[last]?.[0]
 }
+
+/** Whom a message means: who is only "she" in it was named in the one before. */
+function namedIn(said: string[], place: number): string | undefined {
+  const person = personIn(said[place] ?? '')
+  return /^[他她]$/.test(person ?? '') ? personIn(said[place - 1] ?? '') : person
+}
+
+/** How many messages at the end fit. */
+const lastOf = <T>(list: T[], fits: (one: T) => boolean) =>
+  list.length - 1 - list.findLastIndex((one) => !fits(one))
 
 export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing {
   const turns = turnsOf(lines)
-  const text = (lines.at(-1)?.content ?? '').replaceAll('\n===\n', '\n')
-  const replies = turns.filter(({ role }) => role === 'assistant')
-  const lastReply = replies.at(-1)?.text ?? ''
-  const recent = turns.filter(({ role }) => role === 'user').slice(-4, -1)
+  const text = lines.at(-1)?.content ?? ''
+  const replies = turns.filter(({ role }) => role === 'assistant').map((turn) => turn.text)
+  const lastReply = replies.at(-1) ?? ''
+  const said = turns.filter(({ role }) => role === 'user').map((turn) => turn.text)
+  const heard = hear(text)
+  const before = said.slice(-7, -1).map(hear)
+  const isInNeed = said.slice(-9, -1).some(interventionFor)
   return {
-    text,
+    heard,
     lastReply,
-    topic: recent
+    times: lastOf(said.slice(-9), (one) => one.trim() === text.trim()),
+    signs: lastOf([...before, heard], ({ reads }) => isSign(reads[0]?.reading)),
+    topic: before
       .slice(-2)
-      // "He plays well" is still about him
-      .filter(({ text }) => !/^[他她]/.test(text))
-      .flatMap(({ text }) => readingsOf(text).map(({ reading }) => reading))
-      .findLast((reading) => topics.has(reading)),
-    burden: burdenIn(recent.map(({ text }) => readingsOf(text).map(({ reading }) => reading))),
-    question: manner.questions.find(([ask = '']) => lastReply.endsWith(plain(ask))),
-    riddle: openRiddle(turns),
-    story: openStory(
-      replies.map(({ text }) => text),
-      life?.stories ?? [],
+      .flatMap(({ reads }) => reads.map(({ reading }) => reading))
+      .findLast(isNews),
+    isHard: feelingOf(said.slice(-4).join('\n')) === 'bad',
+    mourned: new Set(
+      said.flatMap((one, place) => (burdens.grief.test(one) ? (namedIn(said, place) ?? []) : [])),
     ),
+    isInNeed,
+    burden: isInNeed ? 'sad' : burdenIn(before),
+    opener: manner.openers.find(({ ask }) => lastReply.endsWith(ask)),
+    riddle: openRiddle(turns),
+    story: openStory(replies, life?.stories ?? []),
   }
 }

@@ -5,56 +5,131 @@ type Occasion =
   | `told${'Name' | 'Likes' | 'Dislikes' | 'Job' | 'Place' | 'Pet' | 'Birthday' | 'Plan'}`
   | `recall${'Plan' | 'Likes' | 'Pet' | 'Memory'}`
   | `greet${'Morning' | 'Day' | 'Evening' | 'Late'}`
+  // The user goes on about what weighs on them, and somebody near them has a hard time
   | 'comfort'
-  | 'low'
+  | 'theirTrouble'
+  // Words whose matter isn't known, by whose news it is and how it feels
+  | 'bad'
+  | 'but'
+  | 'good'
+  | 'tell'
+  | 'plan'
+  | 'theyBad'
+  | 'theyGood'
+  | 'theirJoy'
+  | 'they'
+  | 'youAre'
+  | 'short'
+  // Answers to what the character has asked
+  | 'answered'
+  | 'hasEaten'
+  | 'notEaten'
+  | 'isBetter'
+  | 'notBetter'
+  // Questions whose answer the character has to find by itself
   | 'choice'
   | 'should'
+  | 'shouldNot'
+  | `advice${'Study' | 'Love' | 'Nerves' | 'Work' | 'Sleep' | 'Family'}`
   | 'unsure'
-  | 'listen'
-  | 'picture'
-  | 'sticker'
+  | 'sum'
+  | 'clock'
+  | 'likesIt'
+  | 'likesNot'
+  | 'didIt'
+  | 'didNot'
+  | 'canDo'
+  | 'canNot'
+  | 'fearsIt'
+  | 'fearsNot'
+  | 'knowsIt'
+  | 'affirm'
+  | 'deny'
+  | 'theyAsk'
   | 'knowsName'
   | 'knows'
   | 'knowsNot'
   | 'found'
   | 'foundNot'
-  | 'followUp'
+  // What stands out in a message
+  | 'repeats'
+  | 'longRead'
+  | 'foreign'
+  | 'picture'
+  | 'sticker'
+  // Games, stories and what the character begins
   | 'riddle'
   | 'right'
   | 'wrong'
-  | 'tell'
+  | 'reveal'
   | 'photoNot'
   | 'songNot'
   | 'storyNot'
   | 'storyEnd'
   | 'noMore'
   | 'offerStory'
-  | 'moment'
-  | 'andYou'
-  | 'fragment'
-  | 'short'
   | 'resume'
-  | 'clock'
+  | 'moment'
+  | 'low'
+  | 'followUp'
 
-/** What only the character itself can answer; `OwnLife` has the lines. */
-export type AboutSelf = 'whoAreYou' | 'yourAge' | 'yourJob' | 'yourPlace' | 'yourLikes' | 'yourFamily'
+/** What a character's own life answers, where one is written for it. */
+export type AboutSelf =
+  | 'whoAreYou'
+  | 'yourAge'
+  | 'yourJob'
+  | 'yourPlace'
+  | 'yourLikes'
+  | 'yourFamily'
+  | 'yourBirthday'
+  | 'yourSchool'
+  | 'yourSleep'
+  | 'yourMeal'
 
-/** Answered from the clock, by a game or by a list of their own. */
-type Computed = 'time' | 'date' | 'askName' | 'askFacts' | 'story' | 'game'
+/** Answered by a rule, a game or a list of their own. */
+type Computed =
+  | 'askName'
+  | 'askFacts'
+  | 'story'
+  | 'game'
+  | 'time'
+  | 'date'
+  | 'youFear'
+  | 'youLike'
+  | 'youDid'
+  | 'youDo'
+  | 'offended'
+  | 'given'
+  | 'more'
+  | 'youFirst'
+  | 'change'
+  | 'youCan'
+  | 'youKnow'
 
-export type Topic = Exclude<Reading, AboutSelf | Computed> | Occasion
+/** These have lines in every manner. */
+type Common = 'yourBirthday' | 'yourSchool' | 'yourSleep' | 'yourMeal'
+
+export type Topic = Exclude<Reading, Computed | Exclude<AboutSelf, Common>> | Occasion
+
+/** Something that the character asks when the conversation has come to rest. */
+export interface Opener {
+  ask: string
+  /** Words by which an answer to it is known. */
+  fits: RegExp
+  /** Replies to an answer, one a line; `{x}` is the answer's own words. */
+  replies: string
+}
 
 /** How a kind of character talks, whoever it is. */
 export interface Manner {
   /** Words in a persona that speak for this manner. */
   signs: RegExp
-  /** How readily it adds something of its own to a reply, 0 to 1. */
-  eager: number
+  /** How its sentences end within and at the end of a message; common remarks are written so, too. */
+  stops: [within: string, last: string]
   /**
-   * One reply a line. `|` begins a new message, `{x}` is what the user named, `{name}` what they are called. A line whose
-   * words are missing is never taken.
+   * One reply a line. `|` begins a new message, `{x}` is what the user named, `{who}` somebody they speak of, `{name}`
+   * what they are called. A line whose words are missing is never taken.
    */
   replies: Record<Topic, string>
-  /** A question, what may be said to an answer, and last what is said when there is none. */
-  questions: string[][]
+  openers: Opener[]
 }

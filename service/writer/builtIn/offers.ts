@@ -32,6 +32,14 @@ export function beginStory({ life }: Talker, book: Phrasebook): string | undefin
   return book.pick(book.fresh(first))?.replaceAll('|', '\n')
 }
 
+/** Two texts speak of the same thing: they share two signs in a row that mean something. */
+export function shareWords(one: string, other: string): boolean {
+  const words = one.replace(/[^\p{Script=Han}]|[我你他她它的了是在不这那有]/gu, ' ').split(/\s+/)
+  return words.some((word) =>
+    Array.from(word).some((_, at) => at > 0 && other.includes(word.slice(at - 1, at + 1))),
+  )
+}
+
 /** Lines of the shared memory that can be said as they stand: such as speak of "you" and "me". */
 const speakable = (memory: string) =>
   memory
@@ -42,17 +50,25 @@ const speakable = (memory: string) =>
         /[你我]/.test(line) && !/用户|对方|[他她]|TA/.test(line) && line.length > 5 && line.length < 50,
     )
 
-/** Something that the user told some time ago and hasn't been asked about since. */
-export function recall(
-  { facts, now, character }: Scene,
-  { manner }: Talker,
-  book: Phrasebook,
-): string | undefined {
-  const { replies } = manner
-  const past = facts.find(
-    ({ kind, value, due }) =>
-      kind === 'plan' && due !== null && due <= now && now - due < 3 * day && !book.hasNamed(value, due),
+/** A plan whose time has come and of which the user hasn't told yet. */
+const duePlan = ({ facts, lines, now }: Scene, book: Phrasebook) =>
+  facts.find(
+    ({ kind, value, at, due }) =>
+      kind === 'plan' &&
+      due !== null &&
+      due <= now &&
+      now - due < 3 * day &&
+      !book.hasNamed(value, due) &&
+      !lines.some(
+        (line) => line.role === 'user' && line.at > at / 1000 + hour && shareWords(value, line.content),
+      ),
   )
+
+/** Something that the user told some time ago and hasn't been asked about since. */
+export function recall(scene: Scene, { manner }: Talker, book: Phrasebook): string | undefined {
+  const { facts, now, character } = scene
+  const { replies } = manner
+  const past = duePlan(scene, book)
   if (past) return book.say(replies.recallPlan, { x: past.value })
 
   const old = facts.find(
@@ -72,17 +88,16 @@ export function recall(
 /** "猫叫豆包" is called 豆包. */
 export const petName = (pet: string) => /(?:叫|是)(.+)$/.exec(pet)?.[1] ?? pet
 
-const momentsOf = ({ manner, life }: Talker) =>
-  life?.moments ?? manner.replies.moment.split('\n').filter(Boolean)
-
-/** A small thing from the character's own day. */
-export function moment(scene: Scene, talker: Talker, book: Phrasebook): string | undefined {
-  const { imageSharing } = scene.character
-  const mayShow = imageSharing === 'active' ? 0.3 : imageSharing === 'occasional' ? 0.15 : 0
-  const shown = book.chance(mayShow) ? photo(scene, talker, book) : undefined
-  const fresh = book.fresh(momentsOf(talker))
-  return shown ?? (fresh.length ? book.say(fresh) : undefined)
+/** A small thing from the character's own day: first what really happened in its life today, then what happens any day. */
+export function moment(scene: Scene, { manner, life }: Talker, book: Phrasebook): string | undefined {
+  const today = book.remark(scene.today?.events ?? [])
+  if (today) return today
+  const any = book.fresh(life?.moments ?? manner.replies.moment.split('\n').filter(Boolean))
+  return any.length ? book.say(any) : undefined
 }
+
+/** How often a character shows a picture of its own accord when it has the word. */
+const shows = { active: 0.3, occasional: 0.15, passive: 0, off: 0 }
 
 /** What the character begins when the conversation has come to a halt. */
 export function newSubject(
@@ -90,17 +105,26 @@ export function newSubject(
   talker: Talker,
   { story }: Standing,
   book: Phrasebook,
-  mayTellStory: boolean,
-) {
-  const { manner } = talker
-  const due = scene.facts.some(({ due }) => due !== null && due < scene.now)
-  const remembered = due || book.chance(0.15) ? recall(scene, talker, book) : undefined
-  if (remembered) return remembered
-  if (story?.nextPart) return `${book.say(manner.replies.resume)}\n${story.nextPart.replaceAll('|', '\n')}`
+): string | undefined {
+  const { replies, openers } = talker.manner
+  const time = new Date(scene.now).getHours()
+  if (time < 5 && book.fresh(replies.late.split('\n').filter(Boolean)).length) return book.say(replies.late)
+  if (duePlan(scene, book)) return recall(scene, talker, book)
+  if (story?.nextPart && !story.isRecent && book.chance(0.5))
+    return `${book.say(replies.resume)}\n${story.nextPart.replaceAll('|', '\n')}`
 
-  const questions = book.fresh(manner.questions.flatMap(([ask = '']) => ask))
-  if (questions.length && book.chance(0.45)) return book.say(questions)
-  const begun = mayTellStory && book.chance(0.3) ? beginStory(talker, book) : undefined
-  if (begun) return `${book.say(manner.replies.offerStory)?.split('\n')[0]}\n${begun}`
-  return moment(scene, talker, book) ?? book.say(questions.length ? questions : momentsOf(talker))
+  const shown = book.chance(shows[scene.character.imageSharing]) ? photo(scene, talker, book) : undefined
+  if (shown) return shown
+  const questions = book.mayAsk ? book.fresh(openers.map(({ ask }) => ask)) : []
+  if (questions.length && book.chance(0.3)) return book.say(questions)
+  const hasOffered = replies.offerStory
+    .split('\n')
+    .some((line) => line && book.lastSaid(line.split('|')[0] ?? '') < 25)
+  const mayOffer = book.mayAsk && !hasOffered && beginStory(talker, book) !== undefined
+  if (mayOffer && book.chance(0.4)) return book.say(replies.offerStory)
+  return (
+    moment(scene, talker, book) ??
+    recall(scene, talker, book) ??
+    (questions.length ? book.say(questions) : undefined)
+  )
 }

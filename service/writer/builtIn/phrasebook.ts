@@ -1,6 +1,12 @@
+import { seededRandom } from '../../random.ts'
 import type { Scene } from '../scene.ts'
+import type { Manner } from './manner.ts'
 
 export type Slots = Record<string, string | undefined>
+
+/** A plain sentence, written as somebody ends theirs. */
+export const inOwnHand = (line: string, { stops: [within, last] }: Manner) =>
+  line.replace(/。$/, last).replaceAll('。', within)
 
 const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
 
@@ -10,8 +16,14 @@ function markOf(line: string): string {
   return mark.trim()
 }
 
+export const asksSomething = (text: string) => /[？?][^\n]{0,3}$|(什么|了没|没有|怎么样)[！!]+$/.test(text)
+
+/** Nobody likes to be questioned: of so many last messages, so few may ask. */
+const LOOK_BACK = 7
+const MOST_QUESTIONS = 2
+
 /** Chooses among lines so that the character doesn't repeat itself. */
-export function phrasebook({ lines, userName, random }: Scene) {
+export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
   const said = lines.filter(({ role }) => role === 'assistant').map(({ content }) => content)
   /** How long ago something was said, in messages; Infinity for never. */
   const lastSaid = (words: string) => {
@@ -20,18 +32,33 @@ export function phrasebook({ lines, userName, random }: Scene) {
   }
   // Someone who is called by name in every message feels sold to
   const name = userName && lastSaid(userName) > 8 ? userName : undefined
+  const hasBeenToldOff = lines
+    .slice(-24)
+    .some(({ role, content }) => role === 'user' && /别(再|老|一直)?问|[老总]是?(在)?问|查户口/.test(content))
+  const mayAsk = !hasBeenToldOff && said.slice(-LOOK_BACK).filter(asksSomething).length < MOST_QUESTIONS
 
   const pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(random() * from.length)]
 
-  /** The line that was said least recently; any of those never said. */
+  /** The line that was said least recently; of those never said any, with some favour for what takes up the user's words. */
   function freshest(from: readonly string[]): string | undefined {
     const ages = from.map((line) => lastSaid(markOf(line)))
     const oldest = Math.max(...ages)
-    return pick(from.filter((_, place) => ages[place] === oldest))
+    const free = from.filter((_, place) => ages[place] === oldest)
+    const taking = free.filter((line) => /\{(x|who)\}/.test(line))
+    return pick(taking.length && random() < 0.5 ? taking : free)
   }
+
+  /** The lines of which all words are known. */
+  const possible = (text: string | readonly string[], slots: Slots) =>
+    (typeof text === 'string' ? linesOf(text) : text).filter((line) =>
+      [...line.matchAll(/\{(\w+)\}/g)].every(([, slot = '']) => slots[slot]),
+    )
+  const filled = (line: string | undefined, slots: Slots) =>
+    line?.replaceAll('|', '\n').replace(/\{(\w+)\}/g, (_, slot: string) => slots[slot] ?? '')
 
   return {
     lastSaid,
+    mayAsk,
     /** The character has named something since a moment. */
     hasNamed: (words: string, since: number) =>
       lines.some(({ role, content, at }) => role === 'assistant' && at >= since && content.includes(words)),
@@ -42,15 +69,31 @@ export function phrasebook({ lines, userName, random }: Scene) {
     /** One of the lines with its slots filled; undefined when no line has all its words. */
     say(text: string | readonly string[], slots: Slots = {}): string | undefined {
       const known: Slots = { name, ...slots }
-      const possible = (typeof text === 'string' ? linesOf(text) : text).filter((line) =>
-        [...line.matchAll(/\{(\w+)\}/g)].every(([, slot = '']) => known[slot]),
-      )
-      // What the user has just named is worth taking up
-      const taking = possible.filter((line) => /\{(x|said)\}/.test(line))
-      const from = taking.length && random() < 0.6 ? taking : possible
-      return freshest(from)
-        ?.replaceAll('|', '\n')
-        .replace(/\{(\w+)\}/g, (_, slot: string) => known[slot] ?? '')
+      const all = possible(text, known)
+      const statements = mayAsk ? all : all.filter((line) => !asksSomething(line))
+      // Better one question too many than the same words again
+      const from = statements.some((line) => lastSaid(markOf(line)) > 20) ? statements : all
+      return filled(freshest(from), known)
+    },
+    /** Like `say`, but rather nothing than what was said a moment ago. */
+    sayAnew(text: string, slots: Slots = {}): string | undefined {
+      const fresh = possible(text, { name, ...slots }).filter((line) => lastSaid(markOf(line)) > 16)
+      return fresh.length ? this.say(fresh, slots) : undefined
+    },
+    /** What anybody might say, in the hand of this character; undefined when all of it was said lately. */
+    remark(lines: readonly string[], slots: Slots = {}): string | undefined {
+      const fresh = lines.map((line) => inOwnHand(line, manner)).filter((line) => lastSaid(markOf(line)) > 60)
+      return fresh.length ? this.say(fresh, slots) : undefined
+    },
+    /** The same line whenever it is asked for under the same name. */
+    sayAgain: (text: string, name: string) => {
+      const all = possible(text, {})
+      return filled(all[Math.floor(seededRandom(name)() * all.length)], {})
+    },
+    /** A few words that leave room for something else after them. */
+    brief(text: string, slots: Slots = {}): string | undefined {
+      const short = possible(text, slots).filter((line) => !line.includes('|') && !asksSomething(line))
+      return filled(freshest(short), slots)
     },
   }
 }

@@ -1,57 +1,13 @@
-import { answerTo, bareAnswer, type Desk } from './answers.ts'
-import { beginStory } from './offers.ts'
-import { type Reading, terse } from './readings.ts'
+import { answerTo, type Desk } from './answers.ts'
+import { isNews, isSign, type Read } from './hearing.ts'
+import { beginStory, shareWords } from './offers.ts'
 
 const DAY = 24 * 3600_000
 
-/** Short words about these may be the answer to a question of the character. */
-const mayAnswer = new Set<Reading>([
-  ...terse,
-  ...([
-    'food',
-    'show',
-    'work',
-    'study',
-    'travel',
-    'weather',
-    'money',
-    'pet',
-    'family',
-    'past',
-    'friend',
-  ] as const),
-  ...([
-    'dream',
-    'sport',
-    'gaming',
-    'chores',
-    'look',
-    'mishap',
-    'moved',
-    'happy',
-    'tired',
-    'commute',
-  ] as const),
-])
-
-export const isQuestion = (text: string) =>
-  /[？?]|[吗呢]\s*$|几点|什么|怎么|哪[里儿个天些]|谁|多少|为什么|干嘛|是不是|有没有|能不能|可不可以/.test(
-    text.replace(/没什么|什么都|不怎么|怎么都|谁都|谁说不是/g, ''),
-  )
-
 const isCurious = (text: string) =>
-  /^(然后|后来|接着|继续|结果|再然后|之后|快说|快讲)[^，。]{0,4}$/.test(text.trim())
-
-const offeredStory = /听吗|听不听|跟你说个|猜我碰到|说个怪事|碰上个事|有件旧事|有件事/
-const offeredRiddle = /猜个?谜|快问快答/
-
-/** The message takes up words of the reply before it. */
-function takesUp(text: string, lastReply: string) {
-  const words = text.replace(/[^\p{Script=Han}]|[我你他她它的了是在不这那有]/gu, ' ').split(/\s+/)
-  return words.some((word) =>
-    Array.from(word).some((_, at) => at > 0 && lastReply.includes(word.slice(at - 1, at + 1))),
+  /^(那|哈+)?(然后|后来|接着|继续|结果|再然后|之后|接下来)(呢|怎么|咋)?(样|了|说|讲)?[啊呀嘛？?！!。]*$|^快(说|讲)/.test(
+    text,
   )
-}
 
 function dayOf(at: number, now: number) {
   const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / DAY)
@@ -71,47 +27,64 @@ export function lookedUp({ scene, talker, book }: Desk): string | undefined {
 }
 
 /** The user's guess at an open riddle. */
-export function guessAt({ standing, talker, book }: Desk, isUrgent: boolean): string | undefined {
-  const { riddle, text } = standing
+export function guessAt({ standing, talker, book }: Desk, isElsewhere: boolean): string | undefined {
+  const { riddle } = standing
+  const { text } = standing.heard
   const { replies } = talker.manner
   if (!riddle) return
   if (riddle.accepted.test(text)) return book.say(replies.right, { x: riddle.answer })
   if (/不知道|猜不|答案|告诉|放弃|投降|公布|不会|想不出/.test(text) || riddle.guesses > 2) {
-    return book.say(replies.tell, { x: riddle.answer })
+    return book.say(replies.reveal, { x: riddle.answer })
   }
-  return isUrgent || text.length > 14 ? undefined : book.say(replies.wrong)
+  return isElsewhere || text.length > 14 ? undefined : book.say(replies.wrong)
 }
 
-function storyFor(desk: Desk, isTerse: boolean): string | undefined {
-  const { standing, talker, book } = desk
-  const { text, lastReply, story } = standing
+function storyFor({ standing, talker, book }: Desk, first: Read['reading'] | undefined): string | undefined {
+  const { lastReply, story, heard } = standing
   if (!story) return
-  const isListening = isTerse || text.length < 6 || (text.length < 20 && takesUp(text, lastReply))
-  if (!isCurious(text) && !(story.isRecent && isListening)) return
+  const isListening = isSign(first)
+    ? first !== 'no'
+    : first === undefined && heard.text.length < 20 && shareWords(heard.text, lastReply)
+  if (!isCurious(heard.text) && !(story.isRecent && isListening)) return
   if (story.nextPart) return story.nextPart.replaceAll('|', '\n')
   return story.isRecent ? book.say(talker.manner.replies.storyEnd) : undefined
 }
 
-/** The user goes along with what the character has begun: a story, a question, an offer. */
-export function threadOf(desk: Desk, first: Reading | undefined): string | undefined {
-  const { standing, talker, book } = desk
-  const { text, lastReply, question } = standing
-  const isTerse = first !== undefined && terse.has(first)
-  const story = storyFor(desk, isTerse)
-  if (story) return story
-  if (isCurious(text)) return book.say(talker.manner.replies.noMore)
+/** Everyday questions of the character, with what a yes and a no to them call for. */
+const everyday = [
+  {
+    ask: /(吃.{0,6}了|饭呢|饭吃|吃东西).{0,3}[？?！!]/,
+    yes: /^(吃|嗯|对|刚|早就)|吃(过|完)?了/,
+    no: /^(还|都)?(没|不)(有|吃|呢|想吃|饿|太想吃)?[呢啊。]*$|没吃/,
+    replies: ['hasEaten', 'notEaten'],
+  },
+  {
+    ask: /好(一)?(点|些).{0,3}[？?！!]/,
+    yes: /好(多|一点|点|些)了|嗯|还行|还好/,
+    no: /^(还)?(没|不)/,
+    replies: ['isBetter', 'notBetter'],
+  },
+] as const
 
-  const isAnswer =
-    isTerse || (text.length < 13 && !isQuestion(text) && (first === undefined || mayAnswer.has(first)))
-  if (question && isAnswer) {
-    const answers = question.slice(1)
-    const none = answers.pop() ?? ''
-    const hasNone =
-      first === 'no' || first === 'hm' || first === 'dots' || /不知道|没有|想不(起来|到)/.test(text)
-    return hasNone ? book.say([none]) : book.say(answers, { x: bareAnswer(text) })
+/** The user goes along with what the character has begun: a story, a question, an offer. */
+export function threadOf(desk: Desk, first: Read['reading'] | undefined): string | undefined {
+  const { standing, talker, book } = desk
+  const { replies } = talker.manner
+  const { lastReply, opener, heard } = standing
+  const { text, clauses } = heard
+  const story = storyFor(desk, first)
+  if (story) return story
+  if (isCurious(text)) return book.say(replies.noMore)
+
+  const question = lastReply.split('\n').at(-1) ?? ''
+  if (/听吗|听不听/.test(question) && (first === 'yes' || first === 'hm')) {
+    return beginStory(talker, book) ?? answerTo({ reading: 'joke', clause: -1, isTheirs: false }, desk)
   }
-  if (first === 'yes' || first === 'hm') {
-    if (offeredRiddle.test(lastReply)) return answerTo({ reading: 'game' }, desk)
-    if (offeredStory.test(lastReply)) return beginStory(talker, book)
-  }
+  if (clauses.some(({ asks }) => asks) || text.length > 14) return
+  const plain = everyday.find(({ ask }) => ask.test(question))
+  if (plain?.no.test(text)) return book.say(replies[plain.replies[1]])
+  if (plain?.yes.test(text)) return book.say(replies[plain.replies[0]])
+  const isPlain = first === undefined || first === 'remark' || isSign(first) || isNews(first)
+  if (!isPlain || !opener?.fits.test(text)) return
+  return book.say(opener.replies, { x: text.length < 9 ? text.replace(/[吧呀啊。！!～~]+$/, '') : undefined })
 }

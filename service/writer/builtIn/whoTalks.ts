@@ -1,4 +1,4 @@
-import { type PictureName, pictures } from '../keepsakes.ts'
+import type { PictureName } from '../keepsakes.ts'
 import type { Character } from '../scene.ts'
 import { azhou } from './lives/azhou.ts'
 import { guyan } from './lives/guyan.ts'
@@ -10,6 +10,7 @@ import { calm } from './manners/calm.ts'
 import { dry } from './manners/dry.ts'
 import { playful } from './manners/playful.ts'
 import type { OwnLife } from './ownLife.ts'
+import { inOwnHand } from './phrasebook.ts'
 
 const manners = { calm, bright, dry, playful }
 const lives: Record<string, OwnLife> = { zoririduv: lingyu, 林小满: xiaoman, 顾砚: guyan, 阿舟: azhou }
@@ -36,25 +37,27 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
   return fitting[number % fitting.length]?.manner ?? calm
 }
 
-function aboutOf({ name, age, occupation, persona }: Character): Talker['about'] {
-  const likes = /(?<!不)喜欢[：:]?\s*([^。；;\n的]{2,40})(?=[。；;\n]|$)/.exec(persona)?.[1]
-  return {
+function aboutOf({ name, age, occupation, persona }: Character, manner: Manner): Talker['about'] {
+  const [, likes] = /(?<!不)喜欢[：:]?\s*([^。；;\n的]{2,40})(?=[。；;\n]|$)/.exec(persona) ?? []
+  const [, place] = /住在([^，。；;\n]{1,12})/.exec(persona) ?? []
+  const own = {
     whoAreYou: occupation ? `我是${name}。|${occupation}。` : `我是${name}。`,
-    yourAge: age ? `${age}。` : '这个先保密。',
+    yourAge: age ? `${age} 岁。` : '这个先保密。',
     yourJob: occupation ? `${occupation}。` : '什么都做一点。',
-    yourPlace: '离你一条消息远的地方。',
+    yourPlace: place ? `我住在${place}。` : '离你一条消息远的地方。',
     yourLikes: likes ? `喜欢${likes}。` : '喜欢听你说话。|这句不是客气。',
     yourFamily: '家里的事，以后慢慢讲给你听。',
   }
+  const { yourBirthday, yourSchool, yourSleep, yourMeal } = manner.replies
+  const written = Object.entries(own).map(([about, line]) => [about, inOwnHand(line, manner)])
+  return { ...own, ...Object.fromEntries(written), yourBirthday, yourSchool, yourSleep, yourMeal }
 }
 
 export function talkerOf(character: Character): Talker {
   const life = Object.hasOwn(lives, character.key) ? lives[character.key] : undefined
-  if (life) return { manner: manners[life.manner], life, about: life.about }
-  return { manner: mannerOf(character), about: aboutOf(character) }
+  const manner = life ? manners[life.manner] : mannerOf(character)
+  return { manner, life, about: { ...aboutOf(character, manner), ...life?.about } }
 }
 
 /** Pictures that anybody could have taken. */
-export const anyonesPictures = (['moon', 'noodles', 'tea', 'sea', 'rain-window', 'plum'] as const).filter(
-  (name: PictureName) => name in pictures,
-)
+export const anyonesPictures: PictureName[] = ['moon', 'noodles', 'tea', 'sea', 'rain-window', 'plum']

@@ -1,0 +1,14 @@
+import type { Today } from '../../writer/scene.ts'
+import { dayText } from '../life/days.ts'
+import type { Life } from '../life/simulation.ts'
+
+/** What a character can tell of the day that it lives through. */
+export function todayOf({ events, weather, log }: Life, now: number): Today {
+  const day = dayText(now)
+  const time = new Date(now).toTimeString().slice(0, 5)
+  return {
+    events: events.filter(({ date }) => date === day).map(({ description }) => description),
+    weather: weather?.condition && `${weather.condition}。${weather.description}。`,
+    doing: log.today.findLast((entry) => entry.time <= time)?.content,
+  }
+}
