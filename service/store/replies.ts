@@ -11,7 +11,8 @@ export interface StoredReply {
 export function replies(store: Store) {
   const { db } = store
   const find = db.prepare('select status, headers, body from reply where id = ? and expires_at > ?')
-  const add = db.prepare('insert or replace into reply values (?, ?, ?, ?, ?)')
+  // Some versions of Node hand an empty body over as null
+  const add = db.prepare("insert or replace into reply values (?, ?, ?, coalesce(?, x''), ?)")
   const clear = db.prepare('delete from reply where expires_at <= ?')
 
   return {

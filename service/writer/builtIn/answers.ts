@@ -1,6 +1,7 @@
 import type { Fact, FactKind } from '../../store/facts.ts'
 import { factWords } from '../factWords.ts'
-import type { Scene } from '../scene.ts'
+import type { Line, Scene } from '../scene.ts'
+import { searchWords } from '../searchWords.ts'
 import type { Standing } from './conversation.ts'
 import { jokes, riddles } from './games.ts'
 import { hear, isBurden, isNews, type Read } from './hearing.ts'
@@ -35,9 +36,35 @@ const asked: [kind: FactKind, words: RegExp][] = [
 
 function rememberedFor(text: string, facts: Fact[]): string | undefined {
   const wanted = asked.find(([, words]) => words.test(text))?.[0]
-  // "Do you remember me?" names nothing
+  // "Do you remember me?" names nothing, and any fact will do
+  if (!wanted && searchWords(text).length) return
   const fact = facts.find(({ kind }) => (wanted ? kind === wanted : kind !== 'plan'))
   return fact && factWords[fact.kind](fact.value)
+}
+
+const DAY = 24 * 3600_000
+
+function dayOf(at: number, now: number) {
+  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / DAY)
+  if (days < 3) return ['今天', '昨天', '前天'][days]
+  return new Date(at).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric' })
+}
+
+/** What was said once, by whom and when. */
+export const quote = ({ role, content, at }: Line, { scene, talker, book }: Desk) =>
+  book.say(talker.manner.replies.found, {
+    when: dayOf(at, scene.now),
+    who: role === 'user' ? '你' : '我',
+    x: content.slice(0, 80),
+  })
+
+/** An earlier message of the user that "do you remember …?" may mean. */
+function toldBefore(question: string, lines: Line[]): Line | undefined {
+  const told = lines.slice(0, -1).filter(({ role }) => role === 'user')
+  for (const words of searchWords(question)) {
+    const line = told.findLast(({ content }) => content.includes(words))
+    if (line) return line
+  }
 }
 
 const timeOf = (now: number) =>
@@ -127,7 +154,9 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
       return userName ? book.say(replies.knowsName, { x: userName }) : book.say(replies.knowsNot)
     case 'askFacts': {
       const fact = rememberedFor(text, facts)
-      return fact ? book.say(replies.knows, { x: fact }) : book.say(replies.knowsNot)
+      if (fact) return book.say(replies.knows, { x: fact })
+      const line = toldBefore(text, scene.lines)
+      return line ? quote(line, desk) : book.say(replies.knowsNot)
     }
     case 'time':
       return book.say(replies.clock, { x: timeOf(now) })

@@ -1,29 +1,17 @@
-import { answerTo, type Desk } from './answers.ts'
+import { answerTo, type Desk, quote } from './answers.ts'
 import { isNews, isSign, type Read } from './hearing.ts'
 import { beginStory, shareWords } from './offers.ts'
-
-const DAY = 24 * 3600_000
 
 const isCurious = (text: string) =>
   /^(那|哈+)?(然后|后来|接着|继续|结果|再然后|之后|接下来)(呢|怎么|咋)?(样|了|说|讲)?[啊呀嘛？?！!。]*$|^快(说|讲)/.test(
     text,
   )
 
-function dayOf(at: number, now: number) {
-  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / DAY)
-  if (days < 3) return ['今天', '昨天', '前天'][days]
-  return new Date(at).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric' })
-}
-
 /** The old line that the user was looking for. */
-export function lookedUp({ scene, talker, book }: Desk): string | undefined {
-  const { found, now } = scene
-  const { replies } = talker.manner
-  if (!found) return
-  const line = found.at(-1)
-  if (!line) return book.say(replies.foundNot)
-  const who = line.role === 'user' ? '你' : '我'
-  return book.say(replies.found, { when: dayOf(line.at, now), who, x: line.content.slice(0, 80) })
+export function lookedUp(desk: Desk): string | undefined {
+  const { found } = desk.scene
+  const line = found?.at(-1)
+  return line ? quote(line, desk) : found && desk.book.say(desk.talker.manner.replies.foundNot)
 }
 
 /** The user's guess at an open riddle. */

@@ -33,7 +33,7 @@ const isPlan = (text: string) =>
   ) && !/了[。！～~]*$/.test(text)
 
 /** "But my family isn't rich": no bad news, and yet it weighs. */
-const isReserved = (text: string) => /^(但是?|可是|不过|就是)/.test(text)
+const isReserved = (text: string) => /^(但是?|可是|不过)/.test(text)
 
 /** For words that say something, but nothing that a rule knows: whose news it is, and how it feels. */
 export function toStatement(desk: Desk): string | undefined {

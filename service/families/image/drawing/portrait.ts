@@ -1,5 +1,5 @@
-import type { Character } from '../../../writer/scene.ts'
 import { seededRandom } from '../../../random.ts'
+import type { Character } from '../../../writer/scene.ts'
 import { type Colour, ink, type Layer, paint } from './paint.ts'
 import { pngOf } from './png.ts'
 import { box, circle, ellipse, joined, type Shape, stroke, within, without } from './shapes.ts'

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import MorePanel from './MorePanel.vue'
+import ChatMorePanel from './ChatMorePanel.vue'
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const row = (label: string) =>
@@ -16,7 +16,7 @@ test('one slider is open at a time, and a switch answers each tap once', async (
     { ...slider, key: 'b', label: '回复长度', value: 5 },
     { type: 'switch', label: '自动朗读', checked: true, onClick: toggle } as const,
   ]
-  const panel = mount(MorePanel, { props: { items } })
+  const panel = mount(ChatMorePanel, { props: { items } })
   const tap = async (element: HTMLElement | null | undefined) => {
     element?.click()
     await panel.vm.$nextTick()
