@@ -1,4 +1,4 @@
-/** The same text always gives the same row of numbers, so that a day that was lived once stays as it was. */
+/** The same text always gives the same row of numbers, so that what chance has decided once stays as it was. */
 export function seededRandom(seed: string): () => number {
   let state = 2166136261
   for (const sign of seed) state = Math.imul(state ^ (sign.codePointAt(0) ?? 0), 16777619)

@@ -143,6 +143,7 @@ test('the retry button sends its own message again, as a new turn', async () => 
   expect(sent.map(({ message }) => message)).toEqual(['一', '二', '一'])
   expect(new Set(sent.map(({ client_msg_id }) => client_msg_id)).size).toBe(3)
   expect(screen.findAll('.again')).toHaveLength(1)
+  expect(screen.text().match(/一/g)).toHaveLength(1)
 })
 
 test('a text typed to one character is sent to it after another was opened, and nothing of it shows there', async () => {

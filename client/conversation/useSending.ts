@@ -174,12 +174,11 @@ export function useSending(chat: ChatState, replies: Replies) {
     if (safety && !chat.isLeft()) chat.showSafety(safety)
   }
 
-  /** The latest failed entry when none is named. The entry stays; its text goes out as a new turn. */
+  /** The latest failed entry when none is named. A new turn takes its place, so that no text looks sent twice. */
   function retryFailedSend(entry = chat.messages.value.findLast(({ _failed }) => _failed)) {
     if (!entry) return
     const { content, images = [], lib_images } = entry
-    entry._failed = false
-    entry._retryable = false
+    chat.remove(entry)
     chat.scrollToLatest(true)
     void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images)
   }

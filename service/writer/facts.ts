@@ -24,6 +24,7 @@ const patterns: [kind: FactKind, pattern: RegExp][] = [
     'birthday',
     /我(?:的)?生日(?:是|在)?\s*((?:\d{1,2}|[一二三四五六七八九十]{1,2})月(?:\d{1,2}|[一二三四五六七八九十]{1,3})[日号]?)/,
   ],
+  ['pet', /(?:^|[，,\s])(它(?:的名字)?叫[\p{Script=Han}A-Za-z]{1,6})/u],
   [
     'pet',
     new RegExp(
@@ -83,7 +84,7 @@ const plan =
 
 /** Nobody is asked how such things went. */
 const everyday =
-  /^(去)?(睡|吃|喝|上(课|学|班)|起|早|晚|累|困|点|些|空|事|课|时间|休息|洗|写|看|做|加班|忙|公园|遛弯|散步|买菜|回)|的|^(你|我|他|她|什么|怎么|干嘛|干什么|下雨|下雪)|[吗呢么]$/
+  /^(去)?(睡|吃|喝|上(课|学|班)|起|早|晚|累|困|点|些|空|事|课|时间|休息|洗|写|看|做|加班|忙|公园|遛弯|散步|买菜|回)|的|了|^(你|我|他|她|什么|怎么|干嘛|干什么|下雨|下雪)|[吗呢么]$/
 
 /** Whole hours later the character may ask how it went. */
 const lasts = 3 * 3600_000
@@ -106,7 +107,10 @@ export function factsIn(text: string, now: number): Told[] {
   for (const sentence of text.split(/[。！!\n；;]|(?<=[？?])/)) {
     if (/[？?]$|吗$|^(如果|要是|假如)|什么|啥|哪|谁|几|多少/.test(sentence.trim())) continue
     for (const [kind, pattern] of patterns) {
-      const value = pattern.exec(sentence)?.[1]?.replace(/[了啦呀吧哦的]+$/, '')
+      const value = pattern
+        .exec(sentence)?.[1]
+        ?.replace(/[了啦呀吧哦的]+$/, '')
+        .replace(/^它(的名字)?/, '小家伙')
       if (value && !told.some((fact) => fact.kind === kind)) told.push({ kind, value, due: null })
     }
     const planned = planIn(sentence, now)

@@ -9,7 +9,7 @@ export function searchWords(question: string): string[] {
     .filter((word) => word.length > 1)
     .sort((one, other) => other.length - one.length)
   const parts = words.flatMap((word) =>
-    word.length > 3 && /\p{Script=Han}/u.test(word)
+    word.length > 2 && /\p{Script=Han}/u.test(word)
       ? Array.from({ length: word.length - 1 }, (_, from) => word.slice(from, from + 2))
       : [],
   )

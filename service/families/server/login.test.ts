@@ -126,6 +126,15 @@ test('codes end after five minutes or five wrong tries, and are not sent too oft
   expect(await send()).toMatchObject({ status: 429 })
 })
 
+test('a clock that was ahead for a while keeps nobody waiting for a code', async () => {
+  const { browser } = phoneOwner()
+  const send = () => browser()('/api/server/send-code', { phone })
+  vi.setSystemTime(Date.now() + 365 * day)
+  expect(await send()).toMatchObject({ success: true })
+  vi.setSystemTime(Date.now() - 365 * day)
+  expect(await send()).toMatchObject({ success: true })
+})
+
 test('a new password by code ends every login made with the old one', async () => {
   const { browser, lastCode } = phoneOwner()
   const [thief, owner] = [browser(), browser()]

@@ -2,6 +2,7 @@ import type { Fact, FactKind } from '../../store/facts.ts'
 import { factWords } from '../factWords.ts'
 import type { Line, Scene } from '../scene.ts'
 import { searchWords } from '../searchWords.ts'
+import { isQuestion } from './clauses.ts'
 import type { Standing } from './conversation.ts'
 import { jokes, riddles } from './games.ts'
 import { hear, isBurden, isNews, type Read } from './hearing.ts'
@@ -25,7 +26,7 @@ export interface Desk {
 /** What the user's question asks for, most telling first. */
 const asked: [kind: FactKind, words: RegExp][] = [
   ['birthday', /生日/],
-  ['pet', /养|宠物|猫|狗|乌龟|兔|鸟|鱼/],
+  ['pet', /养|宠物|猫|狗|乌龟|兔|鸟|鱼|仓鼠|鹦鹉/],
   ['job', /工作|做什么|做啥|职业/],
   ['place', /住|哪里人|在哪|城市/],
   ['dislikes', /不喜欢|讨厌/],
@@ -60,7 +61,7 @@ export const quote = ({ role, content, at }: Line, { scene, talker, book }: Desk
 
 /** An earlier message of the user that "do you remember …?" may mean. */
 function toldBefore(question: string, lines: Line[]): Line | undefined {
-  const told = lines.slice(0, -1).filter(({ role }) => role === 'user')
+  const told = lines.slice(0, -1).filter(({ role, content }) => role === 'user' && !isQuestion(content))
   for (const words of searchWords(question)) {
     const line = told.findLast(({ content }) => content.includes(words))
     if (line) return line
@@ -144,7 +145,10 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
   if (reading === 'yourMeal')
     return book.sayAgain(about.yourMeal, `${character.key}/${dateOf(now)}/${partOfDay(now)}`)
   if (reading in about) return book.say(about[reading as AboutSelf])
-  if (isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway') {
+  const isTrouble = isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway'
+  // What fits more closely comes later
+  if (isTrouble && reads.some((one) => one.replies)) return
+  if (isTrouble) {
     return /气|骂|吵|不理|烦/.test(text) ? aboutThem(desk) : book.say(replies.theirTrouble, { who })
   }
   if (isTheirs && isNews(reading) && !aboutAnyone.has(reading)) return
