@@ -11,19 +11,22 @@ const built = process.env.DIST ?? 'dist'
 
 /** `npm run dev`: the service answers inside vite's own server and follows its sources. */
 function serviceInDev(): Plugin {
+  let fill = (page: string) => page
   return {
     name: 'service-in-dev',
     apply: (_config, { command, mode }) => command === 'serve' && mode !== 'test',
     // In a browser the "../" of a page ends at the root of the server, and its scripts lie above that
     transformIndexHtml: {
       order: 'pre',
-      handler: (page) => page.replaceAll('="../', `="/@fs${here('client')}/`),
+      handler: (page) => fill(page).replaceAll('="../', `="/@fs${here('client')}/`),
     },
     async configureServer(server) {
       const { runner } = server.environments.service as RunnableDevEnvironment
       const load = <T>(path: string) => runner.import<T>(here(path))
       const { openService } = await load<typeof import('./service/service.ts')>('service/service.ts')
       const service = openService(process.env)
+      const { withAddresses } = await load<typeof import('./service/pages.ts')>('service/pages.ts')
+      fill = (page) => withAddresses(page, service.settings)
       server.httpServer?.once('close', () => service.store.close())
       // One app until its sources change, since it remembers the requests that are under way
       let made:
@@ -66,7 +69,10 @@ export default defineConfig({
     serviceInDev(),
   ],
   optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
-  server: { fs: { allow: [here('.')] }, port: Number(process.env.PORT || 8080) },
+  server: {
+    port: Number(process.env.PORT || 8080),
+    fs: { allow: ['client', 'contract', 'node_modules'].map(here) }, // Not the data folder
+  },
   test: {
     projects: [
       {

@@ -19,6 +19,9 @@ server.on('error', (failure) => {
   process.exit(1)
 })
 
+// Whoever started the service may stop reading what it says
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
     server.close(() => {

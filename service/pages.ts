@@ -26,27 +26,32 @@ function contentPolicy({ cloudServiceBase, mediaStorageBase, weatherBase, geocod
 
 const attribute = (text: string) => text.replace(/[&"<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** The built client: its pages with the addresses of the outside parties filled in, and its files as they are. */
-export function pages(folder: string, settings: ServiceSettings) {
-  const policy = contentPolicy(settings)
+/** A page with the addresses of the outside parties filled in. */
+export function withAddresses(page: string, settings: ServiceSettings) {
   const addresses: Record<string, string> = {
     'cloud-service-base': settings.cloudServiceBase,
     'media-storage-base': settings.mediaStorageBase,
     'weather-base': settings.weatherBase,
     'geocoding-base': settings.geocodingBase,
   }
-  const fill = (page: string) =>
-    page.replace(/(<meta name="([\w-]+)" content=")[^"]*/g, (tag, start: string, name: string) =>
-      Object.hasOwn(addresses, name) ? start + attribute(addresses[name] ?? '') : tag,
-    )
+  return page.replace(/(<meta name="([\w-]+)" content=")[^"]*/g, (tag, start: string, name: string) =>
+    Object.hasOwn(addresses, name) ? start + attribute(addresses[name] ?? '') : tag,
+  )
+}
 
+/** The built client: its pages, and its files as they are. */
+export function pages(folder: string, settings: ServiceSettings) {
+  const policy = contentPolicy(settings)
   const routes = new Hono()
   routes.get('/:path{(?:[\\w-]+/)*[\\w-]*(?:\\.html)?}', async (c, next) => {
     const path = c.req.param('path')
     const file = path.endsWith('.html') ? path : join(path, 'index.html')
     const page = await readFile(join(folder, file), 'utf8').catch(() => undefined)
     if (page === undefined) return next()
-    return c.html(fill(page), 200, { 'content-security-policy': policy, 'cache-control': 'no-cache' })
+    return c.html(withAddresses(page, settings), 200, {
+      'content-security-policy': policy,
+      'cache-control': 'no-cache',
+    })
   })
   routes.use(
     '*',

@@ -20,7 +20,9 @@ test('`npm run dev` serves the page with its scripts, and the service beside the
     const scripts = [...page.matchAll(/<script[^>]* src="([^"]+)"/g)].map(([, source = '']) => source)
     expect(scripts.length).toBeGreaterThan(1)
     for (const path of [...scripts, '/api/version']) {
-      expect((await request.get(new URL(path, address).href)).status(), path).toBe(200)
+      const answer = await request.get(new URL(path, address).href)
+      expect(answer.headers()['content-type'], path).toMatch(/javascript|json/)
+      expect(answer.status(), path).toBe(200)
     }
   } finally {
     vite.kill()

@@ -79,16 +79,18 @@ test('the first screen knows who talked last, and leads to them and to a starred
 test('an icon dragged over the edge is on the other page after a reload', async ({ page }) => {
   const touch = await openApps(page)
   await page.evaluate('__addDesktopWidget({ size: "2×2", page: 3, name: "倒数日" })')
-  await touch.press(block(page, 'app:life'))
-  await touch.moveTo({ x: 385, y: 400 })
+  await touch.press(block(page, 'app:proactive').locator('[data-drawn="shown"]'))
+  await touch.moveTo({ x: 385, y: 600 })
   await expect(page.locator('[data-grid="3"]')).toBeInViewport({ ratio: 0.9 })
-  await touch.moveTo({ x: 250, y: 500 })
+  await touch.moveTo({ x: 250, y: 400 })
+  await page.evaluate('__homeBackOne()') // Turns no page while something is held
+  await expect(page.locator('.ghost')).toBeVisible()
   await touch.letGo()
-  await expect(page.locator('[data-grid="3"]').getByRole('button', { name: '生活' })).toBeInViewport()
+  await expect(page.locator('[data-grid="3"]').getByRole('button', { name: '自主发言' })).toBeInViewport()
 
   await page.reload()
-  await expect(page.locator('[data-grid="3"] [data-block="app:life"]')).toHaveCount(1)
-  await expect(page.locator('[data-grid="2"] [data-block="app:life"]')).toHaveCount(0)
+  await expect(page.locator('[data-grid="3"] [data-block="app:proactive"]')).toHaveCount(1)
+  await expect(page.locator('[data-grid="2"] [data-block="app:proactive"]')).toHaveCount(0)
 })
 
 test('two apps make a folder, which gives way when one is carried out', async ({ page }) => {
@@ -99,6 +101,7 @@ test('two apps make a folder, which gives way when one is carried out', async ({
   await touch.letGo()
 
   await page.waitForTimeout(NO_TAP_MS)
+  await expect(page.locator('[data-block^="folder:"]')).toHaveAttribute('data-block', /^folder:\d{13}$/)
   await page.getByRole('button', { name: '文件夹' }).tap()
   await page.getByTitle('重命名').tap()
   await page.getByPlaceholder('文件夹名字').fill('  常用 ')

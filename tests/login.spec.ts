@@ -12,9 +12,9 @@ async function logInWithPassword(page: Page, phone: string, password: string) {
 }
 
 const open = (page: Page, path: string) =>
-  page.evaluate((to) => {
+  page.evaluate(async (to) => {
     const { __rerevRouter: router } = window as unknown as { __rerevRouter: Router }
-    void router.push(to)
+    await router.push(to)
   }, path)
 const openMe = (page: Page) => open(page, '/me')
 

@@ -1,4 +1,5 @@
 import type { SkillMessage } from '../../contract/chat.ts'
+import { markdownPicture, replaceEnded } from './chatkit/markup.ts'
 
 const isReply = ({ role }: SkillMessage) => role === 'assistant'
 
@@ -15,11 +16,9 @@ export const isGiftCard = ({ role, content }: SkillMessage) =>
 export const isAction = (message: SkillMessage) =>
   isReply(message) && /^[（(]|[）)]$/.test(message.content.trim())
 
-const markdownPicture = /!\[[^\]]+\]\([^)]*\)/g
-
 /** Only pictures: they stand without a bubble around them. */
 export function isPictureOnly({ content, images = [] }: SkillMessage): boolean {
-  const words = content.replace(markdownPicture, '')
+  const words = replaceEnded(content, markdownPicture, ')', () => '')
   return !words.trim() && (images.length > 0 || words !== content)
 }
 
@@ -44,7 +43,11 @@ export interface StarCard {
 /** A transfer or a red packet, read back from its text. */
 export function starCardOf(text: string): StarCard {
   const [, note = ''] = /：([\s\S]*)/.exec(text) ?? []
-  return { isRedPacket: text.includes('✨'), amount: /(\d+)\s*星币/.exec(text)?.[1] ?? '', note: note.trim() }
+  return {
+    isRedPacket: text.includes('✨'),
+    amount: /(?<!\d)(\d+)\s*星币/.exec(text)?.[1] ?? '',
+    note: note.trim(),
+  }
 }
 
 /** Signs in the corners of bubbles, by the chosen decoration. */

@@ -1,29 +1,26 @@
 import { drawingHosts } from '../shell/config.ts'
 import { repairGeneratedImagePaths } from './chatkit/generatedPictures.ts'
-import { isPlainAddress, type MarkupRule, writeMarkup } from './chatkit/markup.ts'
+import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from './chatkit/markup.ts'
 import { withoutSongs } from './chatkit/musicCard.ts'
 import { builtinStickerTable } from './chatkit/stickers.ts'
 import { withoutVoiceMarks } from './replyText.ts'
 
-const htmlPicture = /<img\b[^>]*?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))[^>]*>/gi
+const htmlPicture = /<img\s[^<>]*>/gi
+const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
 
 /** Between the texts of messages that went out as one. */
 const joint = /\n===\n/g
 
-const escapePattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-const hosts = drawingHosts.map(escapePattern).join('|')
-const rawAddress = new RegExp(
-  `(?<!\\]\\()(?:/api/image/generated/${hosts && `|https?://[^\\s"'\`<>)]*(?:${hosts})`})[^\\s"'\`<>)]*`,
-  'gi',
-)
+const bareAddress = /(?<!\]\()https?:\/\/[^\s"'`<>)]*/gi
+const isDrawing = (address: string) => drawingHosts.some((host) => address.toLowerCase().includes(host.toLowerCase()))
 
 /** Takes out the raw addresses of drawn pictures, with the quotes that stood around them. */
 function withoutRawAddresses(text: string): string {
   return text
     .split('\n')
     .map((line) => {
-      const rest = line.replace(rawAddress, '')
-      return rest === line ? line : rest.replace(/^[`'"<>]+/, '').replace(/[`'"<>]+$/, '')
+      const rest = line.replace(bareAddress, (address) => (isDrawing(address) ? '' : address))
+      return rest === line ? line : rest.replace(/^[`'"<>]+|(?<![`'"<>])[`'"<>]+$/g, '')
     })
     .join('\n')
 }
@@ -35,7 +32,8 @@ const rules: MarkupRule[] = [
   { pattern: /```(?:[^\s`]*\n)?([\s\S]*?)\n?```/g, make: (_, text = '') => ({ kind: 'block', text }) },
   { pattern: /`([^`]+)`/g, make: (_, text = '') => ({ kind: 'code', text }) },
   {
-    pattern: /!\[([^\]]+)\]\(([^)]*)\)/g,
+    pattern: markdownPicture,
+    end: ')',
     make: (_, words = '', target = '') => {
       const address = target.trim()
       return isPicture(address) && isPlainAddress(address) ? { kind: 'picture', address } : words
@@ -49,7 +47,8 @@ const rules: MarkupRule[] = [
     },
   },
   {
-    pattern: /(?<!!)\[([^\]]+)\]\(([^)]*)\)/g,
+    pattern: /(?<!!)\[([^[\]]+)\]\(([^)]*)\)/g,
+    end: ')',
     make: (_, inner = '', target = '') => {
       const address = target.trim()
       return isLink(address) && isPlainAddress(address) ? { kind: 'link', address, inner } : inner
@@ -72,10 +71,10 @@ export function renderMd(message: string | { role: string; content: string }): s
   if (!content) return ''
   const isOwn = role === 'user'
   const words = isOwn ? content : withoutVoiceMarks(content)
-  const pictured = withoutSongs(words.replace(/\r\n?/g, '\n')).replace(
-    htmlPicture,
-    (_, ...addresses: string[]) => `![img](${addresses.slice(0, 3).find(Boolean) ?? ''})`,
-  )
+  const pictured = withoutSongs(words.replace(/\r\n?/g, '\n')).replace(htmlPicture, (found) => {
+    const addresses = source.exec(found)
+    return addresses ? `![img](${addresses.slice(1).find(Boolean) ?? ''})` : found
+  })
   const repaired = repairGeneratedImagePaths(pictured).replaceAll('![img]()', '')
   const text = withoutRawAddresses(repaired)
   return writeMarkup(isOwn ? text.replace(joint, '\n') : text, isOwn ? rules : [...rules, flowing])

@@ -1,4 +1,5 @@
 import type { SkillMessage } from '../../contract/chat.ts'
+import { replaceEnded } from './chatkit/markup.ts'
 
 const MOST_PIECES = 5
 const LONGEST_PIECE = 32
@@ -67,7 +68,7 @@ function placeBehind(text: string, piece: string, from: number): number {
 export function liftImageMarkup(message: SkillMessage): SkillMessage {
   if (!message.content || message.images?.length) return message
   const images: string[] = []
-  const content = message.content.replace(/!\[img\]\(([^)]+)\)/g, (_, address: string) => {
+  const content = replaceEnded(message.content, /!\[img\]\(([^)]+)\)/g, ')', (_, address = '') => {
     images.push(address)
     return ''
   })

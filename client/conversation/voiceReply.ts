@@ -1,6 +1,7 @@
 import type { ChatTimestamp, SkillMessage } from '../../contract/chat.ts'
 import { toDataUrl } from '../kit/pictures.ts'
 import { apiClient } from '../shell/apiClient.ts'
+import { replaceEnded } from './chatkit/markup.ts'
 import { isServiceStamp } from './entries.ts'
 
 const LONGEST_SPOKEN = 80
@@ -12,7 +13,8 @@ const LEAST_BYTES = 501
 export const isRecording = (body: Blob) => body.size >= LEAST_BYTES && !/^text\/|json/i.test(body.type)
 
 /** The words of a reply that are spoken, without the tags of stickers and photos. */
-const spokenText = (content: string) => content.replace(/\[(?:STICKER|PHOTO)[:：][^\]]*\]/g, '').trim()
+const spokenText = (content: string) =>
+  replaceEnded(content, /\[(?:STICKER|PHOTO)[:：][^\]]*\]/g, ']', () => '').trim()
 
 /**
  * Has a reply spoken and saved, and answers it as a voice message. It stays as it is when it is too long or there is no

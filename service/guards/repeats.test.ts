@@ -53,7 +53,7 @@ test('a repeat that comes while the first still runs waits for its answer', asyn
   expect(state.count).toBe(1)
 })
 
-test.each([401, 429, 500])('after a %i the same key may try again', async (status) => {
+test.each([400, 401, 429, 500])('after a %i the same key may try again', async (status) => {
   const { post } = counter((count) => new Response(null, { status: count === 1 ? status : 200 }))
   expect(await post('a')).toBe(`${status} `)
   await vi.waitFor(async () => expect(await post('a')).toBe('200 '))

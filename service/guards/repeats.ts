@@ -9,8 +9,8 @@ const day = 24 * 60 * minute
 /** Speech and pictures are large, and nobody asks for the same ones again after an hour. */
 const large = 100_000
 
-/** After these the client tries again with the same key and hopes for another answer. */
-const isFinal = (status: number) => status < 500 && status !== 401 && status !== 429
+/** A refusal has changed nothing, and its cause may be gone: a body cut off on its way, a login that had run out. */
+const isDone = (status: number) => status < 400
 
 /**
  * A client that got no answer sends its write again under the same `Idempotency-Key`. The repeat gets the first answer,
@@ -22,7 +22,7 @@ export function answerRepeats({ store, now }: Service) {
   const recent = new Map<string, Promise<Response>>()
 
   async function keep(id: string, reply: Response) {
-    if (!isFinal(reply.status)) return recent.delete(id)
+    if (!isDone(reply.status)) return recent.delete(id)
     // Tokens are marked this way; they don't belong in the store
     if (reply.headers.get('cache-control') === 'no-store') {
       return void setTimeout(() => recent.delete(id), 5 * minute).unref()

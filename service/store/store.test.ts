@@ -3,17 +3,21 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
 
-test('on a full disk a write is refused, and goes through once there is room', async () => {
+test('a full disk refuses a change whole and in plain words, and the next one succeeds again', async () => {
   const { store, browser, logIn } = testService()
-  const ask = browser(logIn())
-  const save = () => ask('/api/agent/profile/save', { agent: { id: 'a1', setting: '雾'.repeat(500_000) } })
+  const begin = () => browser(logIn())('/api/agent/life/lin/enable', { meta: null })
+  for (const table of ['credit_entry', 'failure']) {
+    // As SQLite does it: the whole transaction is taken back at once
+    store.db.exec(`create temp trigger full_${table} before insert on ${table}
+      begin select raise(rollback, 'disk is full'); end`)
+  }
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
-  store.db.exec('pragma max_page_count = 1') // SQLite takes the pages that there are
-  expect(await save()).toMatchObject({ status: 500, success: false })
-  expect(String(told.mock.calls[0])).toContain('full')
+  expect(await begin()).toEqual({ status: 500, success: false, error: '服务出错了，请稍后再试' })
+  expect(String(told.mock.calls[0])).toContain('disk is full')
   told.mockRestore()
-  store.db.exec('pragma max_page_count = 1000000')
-  expect(await save()).toMatchObject({ status: 200 })
+
+  for (const table of ['credit_entry', 'failure']) store.db.exec(`drop trigger full_${table}`)
+  expect(await begin()).toMatchObject({ status: 200, credits: 468 })
 })
 
 test('nobody else on the machine can read the store', () => {

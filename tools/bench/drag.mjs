@@ -4,7 +4,7 @@
 /** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
 /** @typedef {import('@playwright/test').Page} Page */
 
-const LIFT_MS = 450
+const SETTLE_MS = 450
 const FRAME_MS = 16
 const MOVES = 240
 
@@ -22,7 +22,7 @@ async function costOfDrag(page, block) {
   const grid = await page.locator('[data-grid="2"]').boundingBox()
   if (!place || !grid) throw new Error(`${block} isn't on the page`)
   await touch('touchStart', { x: place.x + place.width / 2, y: place.y + place.height / 2 })
-  await page.waitForTimeout(LIFT_MS)
+  await page.locator('.ghost').waitFor() // A busy machine lifts late
 
   /** Not waited for one by one: a finger moves with every frame. @type {Promise<unknown>[]} */
   const moves = []
@@ -37,7 +37,7 @@ async function costOfDrag(page, block) {
   await Promise.all(moves)
   const cost = (await spent()) - before
   await touch('touchEnd')
-  await page.waitForTimeout(LIFT_MS)
+  await page.waitForTimeout(SETTLE_MS)
   await session.detach()
   return cost / MOVES
 }

@@ -1,18 +1,20 @@
 const PREFIX = '/api/image/generated/'
 const isSeparator = (sign: string) => /[ \t\r\n`'"<>]/.test(sign)
 const isPathSign = (sign: string) => /[\w./-]/.test(sign)
-const isWhole = (path: string) => /\.(?:png|jpe?g|webp|gif)$/i.test(path)
+const isPictureEnding = (ending: string) => /\.(?:png|jpe?g|webp|gif)$/i.test(ending)
 
 /** Reads a path that blanks, quotes or line breaks may have broken. Answers it with the place behind it. */
 function readPath(text: string, start: number): [path: string, end: number] {
   let path = PREFIX
+  let ending = ''
   let isComplete = false
   let at = start + PREFIX.length
   for (; at < text.length; at++) {
     const sign = text.charAt(at)
     if (isPathSign(sign)) {
       path += sign
-      isComplete ||= isWhole(path)
+      ending = (ending + sign).slice(-5)
+      isComplete ||= isPictureEnding(ending)
     } else if (!isSeparator(sign)) {
       break
     } else if (isComplete) {

@@ -9,8 +9,23 @@ export type Piece =
 /** Finds one kind of markup. What `make` answers stands in its place: a piece, or text for the rules that follow. */
 export interface MarkupRule {
   pattern: RegExp
+  /** The sign with which every match ends. */
+  end?: string
   make: (found: string, ...groups: string[]) => Piece | string
 }
+
+type Replacer = (found: string, ...groups: string[]) => string
+
+/**
+ * Replaces what the pattern finds, for patterns that run on to `end`, whatever stands before it. Behind the last such sign
+ * there is no match, and looking for one from every possible beginning would freeze the page on a long hostile text.
+ */
+export function replaceEnded(text: string, pattern: RegExp, end: string, make: Replacer): string {
+  const rest = text.lastIndexOf(end) + 1
+  return text.slice(0, rest).replace(pattern, make) + text.slice(rest)
+}
+
+export const markdownPicture = /!\[([^[\]]+)\]\(([^)]*)\)/g
 
 /** Stands around the number of a piece that was taken out of the text. */
 const MARK = '\ufffc'
@@ -26,8 +41,8 @@ const tags = { strong: 'strong', emphasis: 'em', action: 'i', code: 'code' } as 
 export function writeMarkup(text: string, rules: MarkupRule[]): string {
   const pieces: Piece[] = []
 
-  const read = (part: string, { pattern, make }: MarkupRule) =>
-    part.replace(pattern, (found: string, ...more: unknown[]) => {
+  const read = (part: string, { pattern, end, make }: MarkupRule) => {
+    const replace = (found: string, ...more: unknown[]) => {
       // Behind the groups come the place of the match and the whole text
       const groups = more.slice(
         0,
@@ -35,7 +50,9 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
       )
       const made = make(found, ...groups.map((group) => (typeof group === 'string' ? group : '')))
       return typeof made === 'string' ? made : `${MARK}${pieces.push(made) - 1}${MARK}`
-    })
+    }
+    return end ? replaceEnded(part, pattern, end, replace) : part.replace(pattern, replace)
+  }
 
   const write = (part: string): string =>
     part

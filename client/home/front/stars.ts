@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { Router } from 'vue-router'
+import { safeAddress } from '../../kit/addresses.ts'
 import { openPrivateChat } from '../../shell/openPrivateChat.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
@@ -14,6 +15,12 @@ export function reloadStars() {
 
 /** As the recent list names the same character. */
 export const starKey = ({ type, id }: FavoriteEntry) => `${type === 'rerev' ? 'friend' : 'agent'}:${id}`
+
+/** Some entries have the address of their picture where others have a sign. */
+export function starFace({ avatar, avatarImage, emoji }: FavoriteEntry) {
+  const sign = [emoji, avatar].find((text) => text && !safeAddress(text, 'picture'))
+  return { picture: avatarImage || safeAddress(avatar, 'picture'), sign }
+}
 
 export function openStar(router: Router, { type, id, name, avatar }: FavoriteEntry) {
   if (type === 'rerev') void router.push(`/chat/${encodeURIComponent(id)}`)

@@ -18,8 +18,9 @@ import { itemKey, type LauncherBlock } from './records.ts'
 const CELL = 80
 const rows: Rows = { first: 5, later: 6 }
 const sight: Sight = {
-  grid: { left: 10, top: 100, right: 354, bottom: 700 },
+  grid: { left: 10, top: 100 },
   cell: CELL,
+  sides: { left: 0, right: 364 },
   deleteStrip: { left: 0, top: 0, right: 364, bottom: 60 },
 }
 

@@ -27,10 +27,12 @@ export interface Box {
 
 /** Where things lie on the screen. Measured when a block is lifted and after each page turn, never while it moves. */
 export interface Sight {
-  /** The grid of the page that is shown. */
-  grid: Box
+  /** Where the grid of the shown page begins. */
+  grid: Pick<Box, 'left' | 'top'>
   /** Side of a cell. */
   cell: number
+  /** The sides of the page, where it is turned. Those of the grid would lie over its outer icons. */
+  sides: Pick<Box, 'left' | 'right'>
   deleteStrip: Box
 }
 
@@ -139,9 +141,9 @@ export function slotUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
 }
 
 /** -1 at the left edge, 1 at the right one. A block that stands at an edge itself has to be moved towards it. */
-function edgeAt({ grid }: Sight, { start, edge }: Drag, { x }: Point, now: number): Drag['edge'] {
-  const isLeft = x <= grid.left + EDGE && x < start.x - PRESS_TRAVEL
-  const isRight = x >= grid.right - EDGE && x > start.x + PRESS_TRAVEL
+function edgeAt({ sides }: Sight, { start, edge }: Drag, { x }: Point, now: number): Drag['edge'] {
+  const isLeft = x <= sides.left + EDGE && x < start.x - PRESS_TRAVEL
+  const isRight = x >= sides.right - EDGE && x > start.x + PRESS_TRAVEL
   if (!isLeft && !isRight) return undefined
   const side = isLeft ? -1 : 1
   return edge?.side === side ? edge : { side, since: now }
@@ -226,7 +228,7 @@ function drop(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): 
   return { desk: { ...drag.before, blocks }, page }
 }
 
-/** One step of a drag: what the finger did, or that time passed. */
+/** One step of a drag: what the finger did, or that time passed. `now` is in epoch milliseconds. */
 export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Rows, now: number): Scene {
   const { desk, page } = scene
   let { drag } = scene
@@ -236,10 +238,9 @@ export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Row
 
   const turned = turnPage(scene, drag, rows, now)
   if (turned) return turned
-  if (event.kind === 'move') {
-    const isDue = now - drag.lookedAt >= LOOK_MS
-    return isDue ? look(scene, drag, sight, rows, now) : { desk, page, drag }
-  }
-  const target = now - drag.rest.since >= MERGE_MS ? partner(scene, drag, sight, rows) : undefined
-  return target ? merge(scene, drag, target, now) : scene
+  const hasRested = event.kind === 'tick' && now - drag.rest.since >= MERGE_MS
+  const target = hasRested ? partner(scene, drag, sight, rows) : undefined
+  if (target) return merge(scene, drag, target, now)
+  // Also when it stands still: the last moves came too soon after a look, or the page scrolled
+  return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, sight, rows, now) : { desk, page, drag }
 }

@@ -27,8 +27,9 @@ interface Press {
   pointerId: number
   start: Point
   held: Pick<Drag, 'id' | 'carried'>
-  /** What the finger lies on. */
   element: HTMLElement
+  /** What the finger lies on. Touches are told there, also once it has left the page. */
+  touched: EventTarget
   timer: ReturnType<typeof setTimeout>
 }
 
@@ -59,16 +60,11 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     const grid = root && partOf(root, 'grid', launcher.scene().page)
     if (!root || !strip || !grid) return
     const { left, top, right } = root.getBoundingClientRect()
-    const gridLeft = left + grid.offsetLeft
-    const gridTop = top + grid.offsetTop - (grid.parentElement?.scrollTop ?? 0)
+    const scrolled = grid.parentElement?.scrollTop ?? 0
     sight = {
       cell: launcher.cell.value,
-      grid: {
-        left: gridLeft,
-        top: gridTop,
-        right: gridLeft + grid.offsetWidth,
-        bottom: gridTop + grid.offsetHeight,
-      },
+      sides: { left, right },
+      grid: { left: left + grid.offsetLeft, top: top + grid.offsetTop - scrolled },
       deleteStrip: { left, top, right, bottom: top + strip.offsetHeight },
     }
   }
@@ -76,17 +72,17 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
   function startDrag() {
     const root = screen()
     if (!press || !root) return
-    const { held, start, element, pointerId } = press
+    const { held, start, element, touched, pointerId } = press
     const face = partOf(element, 'part', 'face') ?? element
     lookAround()
     if (face.offsetWidth === 0 || !sight) return endPress()
-    // A lifted block may leave its page, so the moves go to the screen. The phone still tells the old place of touches.
+    // A lifted block may leave its page, so the moves go to the screen
     root.setPointerCapture(pointerId)
-    element.addEventListener('touchmove', preventDefault, { passive: false })
+    touched.addEventListener('touchmove', preventDefault, { passive: false })
     const layer = partOf(root, 'part', 'ghosts')
     if (layer) ghost = new Ghost(face, layer, start, { isAbove: held.carried !== undefined })
     launcher.openFolder.value = ''
-    launcher.drag.value = lift(launcher.scene(), held, start, performance.now()).drag
+    launcher.drag.value = lift(launcher.scene(), held, start, Date.now()).drag
     ticking = setInterval(tick, TICK_MS)
   }
 
@@ -112,7 +108,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     const { drag } = launcher.scene()
     if (!drag || !sight) return
     const before = launcher.scene()
-    const after = stepDrag(before, event, sight, launcher.rows.value, performance.now())
+    const after = stepDrag(before, event, sight, launcher.rows.value, Date.now())
     if (after === before) return
     launcher.show(after)
     if (after.page !== before.page) void nextTick().then(lookAround)
@@ -135,7 +131,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
 
   function endPress() {
     clearTimeout(press?.timer)
-    press?.element.removeEventListener('touchmove', preventDefault)
+    press?.touched.removeEventListener('touchmove', preventDefault)
     clearInterval(ticking)
     cancelAnimationFrame(frame)
     window.removeEventListener('pointermove', moveDrag)
@@ -148,7 +144,8 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     if (isDragging() || !event.isPrimary || event.button !== 0) return
     endPress()
     const timer = setTimeout(startDrag, ms)
-    press = { pointerId: event.pointerId, start: pointOf(event), held, element, timer }
+    const touched = event.target ?? element
+    press = { pointerId: event.pointerId, start: pointOf(event), held, element, touched, timer }
     window.addEventListener('pointermove', moveDrag)
     window.addEventListener('pointerup', dropDrag)
     window.addEventListener('pointercancel', loseDrag)

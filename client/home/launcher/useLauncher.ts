@@ -62,6 +62,7 @@ export function useLauncher() {
     drag.value = next.drag
   }
   const turnTo = (index: number) => {
+    if (drag.value) return // What is held comes along only when the drag itself turns the page
     page.value = pages.value[Math.min(Math.max(0, index), pages.value.length - 1)] ?? 1
   }
 

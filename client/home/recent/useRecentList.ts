@@ -1,40 +1,49 @@
 import { computed, ref, shallowRef } from 'vue'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { lastMessageTime, loadFriends } from './friendList.ts'
+import { cachedFriends, lastMessageTime, loadFriends } from './friendList.ts'
 import { listedAgents, loadAgents } from './listedAgents.ts'
 import { readGroups } from './records.ts'
 import { agentEntry, byTime, friendEntry, groupEntry, type RoleEntry } from './roleEntry.ts'
 import { formatListTime } from './times.ts'
 
+/** With a slower service, whoever was there last time is shown until it answers. */
+const SLOW_MS = 1000
+
 /** Everybody the user can talk with, the latest conversation first. */
 export function useRecentList() {
   const recentList = shallowRef<RoleEntry[]>([])
-  /** False until the first list is there, so that nobody is told "no characters yet" too early. */
+  /** False until the first list is there or has failed, so that nobody is told "no characters yet" too early. */
   const isReady = ref(false)
   let isLoading = false
+
+  function show(friendEntries: RoleEntry[]) {
+    const agents = agentStore.getAgents()
+    const others = [
+      ...listedAgents(agents).map((agent) => agentEntry(agent)),
+      ...readGroups().map((group) => groupEntry(group, agents)),
+    ]
+    recentList.value = [...friendEntries, ...others].sort(byTime)
+    isReady.value = true
+  }
+
+  const showKept = () => {
+    if (!isReady.value) show(cachedFriends().map(friendEntry))
+  }
 
   async function loadRecentList() {
     if (isLoading) return
     isLoading = true
+    const slow = setTimeout(() => cachedFriends().length > 0 && showKept(), SLOW_MS)
     try {
       const friends = await loadFriends()
       if (!friends) throw new Error('No list of characters')
       if (!agentStore.loaded) await loadAgents(true)
-      const agents = agentStore.getAgents()
-      const others = [
-        ...listedAgents(agents).map((agent) => agentEntry(agent)),
-        ...readGroups().map((group) => groupEntry(group, agents)),
-      ]
-      const show = (friendEntries: RoleEntry[]) => {
-        recentList.value = [...friendEntries, ...others].sort(byTime)
-        isReady.value = true
-      }
-      const entries = friends.map(friendEntry)
-      if (!isReady.value) show(entries) // The first list needn't wait for every conversation
-      show(await Promise.all(entries.map(refineSkillTime)))
+      show(await Promise.all(friends.map(friendEntry).map(refineSkillTime)))
     } catch (failure) {
       console.error('首页第一屏数据加载失败', failure)
+      showKept()
     } finally {
+      clearTimeout(slow)
       isLoading = false
     }
   }

@@ -1,5 +1,5 @@
 import type { LifeAchievement } from '../../../contract/life.ts'
-import type { Life } from './simulation.ts'
+import type { Life } from './lifeState.ts'
 
 interface Rule {
   id: string

@@ -42,9 +42,16 @@ const byMoon: Record<string, [string, string]> = {
 
 const moonCalendar = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric' })
 
+/** In these years the first moon is new close to midnight, and the platform has its month a day late or early. */
+const firstMonthOff: Record<string, number> = { '2027': 1, '2030': -1 }
+
 export function festivalsOn(day: string): Festival[] {
   const date = new Date(`${day}T12:00:00`)
-  const parts = Object.fromEntries(moonCalendar.formatToParts(date).map(({ type, value }) => [type, value]))
+  const shift = date.getMonth() < 3 ? firstMonthOff[date.getFullYear()] : undefined
+  const moonDate = new Date(`${addDays(day, shift ?? 0)}T12:00:00`)
+  const parts = Object.fromEntries(
+    moonCalendar.formatToParts(moonDate).map(({ type, value }) => [type, value]),
+  )
   return [
     bySun[`${date.getMonth() + 1}-${date.getDate()}`],
     byMoon[`${parts.month}-${parts.day}`], // A leap month reads "6bis" and has no festival

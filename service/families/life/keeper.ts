@@ -10,8 +10,11 @@ import { bonds } from '../../store/bonds.ts'
 import { credits } from '../../store/credits.ts'
 import { type LifeRow, lives } from '../../store/lives.ts'
 import { achievementsOf, unlockReached } from './achievements.ts'
+import { beginLife } from './beginLife.ts'
 import { addDays, daysBetween, dayText } from './days.ts'
-import { beginLife, decide, type Life, liveDay, worldTime } from './simulation.ts'
+import type { Life } from './lifeState.ts'
+import { liveDay, worldTime } from './liveDay.ts'
+import { decide } from './turnings.ts'
 
 /** What a life costs at its start, and each further day. */
 const PRICE = 32
@@ -207,8 +210,8 @@ export function lifeKeeper({ store, now }: Service) {
     /** Whoever knows a character a little may read the diary; others get a friendly no. */
     askDiary: (account: number, character: string) =>
       change(account, character, (life) => {
-        if (life.diaryUnlocked)
-          return { life, result: { msg: '不是给你看过了吗，抽屉没锁。', unlocked: false } }
+        // Asked for every time a message speaks of diaries; the character's own reply is enough then
+        if (life.diaryUnlocked) return { life, result: { msg: '', unlocked: false } }
         if (bond.of(account, character).affinity < DIARY_AFFINITY) {
           return { life, result: { msg: '日记啊……再熟一点，我就给你看。', unlocked: false } }
         }

@@ -3,7 +3,9 @@ import type { LifeRecord } from '../../../contract/life.ts'
 import { seededRandom } from '../../random.ts'
 import { credits } from '../../store/credits.ts'
 import { testService } from '../../testService.ts'
-import { beginLife, liveDay } from './simulation.ts'
+import { beginLife } from './beginLife.ts'
+import { festivalsOn } from './days.ts'
+import { liveDay } from './liveDay.ts'
 
 const day = 86_400_000
 interface Reply {
@@ -101,12 +103,16 @@ test('another account sees nothing of a life', async () => {
   expect((await app.ask('/api/agent/life/light-tick', { method: 'POST' })).status).toBe(200)
 })
 
-test('years of days stay sound: levels within bounds, lists bounded, no marker left in a text', () => {
+test('years of days stay sound: nothing told twice or two ways, levels and lists within bounds', () => {
   const random = seededRandom('years')
   let life = beginLife('林', { setting: '江湖' }, '2025-01-01', random)
   for (let count = 0; count < 500; count++) {
     const date = new Date(Date.UTC(2025, 0, 1 + count)).toISOString().slice(0, 10)
+    const yesterday = life.log.history.at(-1)?.events ?? []
     life = liveDay(life, date, false, random)
+    const today = life.events.filter((event) => event.date === date).map(({ description }) => description)
+    expect(yesterday.filter((text) => today.includes(text))).toEqual([])
+    for (const text of today) expect(life.diary.at(-1)?.content).toContain(text)
     for (const level of [life.mood.level, life.health.level, ...Object.values(life.mood.dimensions)]) {
       expect(level).toBeGreaterThanOrEqual(0)
       expect(level).toBeLessThanOrEqual(1)
@@ -116,4 +122,14 @@ test('years of days stay sound: levels within bounds, lists bounded, no marker l
   expect(whole).not.toMatch(/[{](friend|work|home|city)[}]|undefined|NaN/)
   expect(whole.length).toBeLessThan(200_000)
   expect(life.wallet.balance).toBeGreaterThan(0)
+})
+
+test.each([
+  ['2027-02-06', '春节'],
+  ['2027-02-07', undefined],
+  ['2030-02-03', '春节'],
+  ['2026-09-25', '中秋节'],
+  ['2026-12-25', '圣诞节'],
+])('%s: %s', (day, festival) => {
+  expect(festivalsOn(day)[0]?.name).toBe(festival)
 })

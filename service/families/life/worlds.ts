@@ -318,7 +318,7 @@ export const happenings: Happening[] = [
     health: -0.02,
     side: 'social',
   },
-  { title: '一整天很安静', text: '今天没有什么事，把窗户擦了，光一下子多了很多。', mood: 0.04, side: 'home' },
+  { title: '一整天很安静', text: '没有什么事，把窗户擦了，光一下子多了很多。', mood: 0.04, side: 'home' },
   {
     title: '睡得不好',
     text: '半夜醒了两次，听见远处有车开过去，天快亮才又睡着。',

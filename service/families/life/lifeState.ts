@@ -1,0 +1,79 @@
+import type {
+  BigEvent,
+  LifeDiaryEntry,
+  LifeDream,
+  LifeEvent,
+  LifeGoal,
+  LifeLetter,
+  LifeMemory,
+  LifeRecord,
+  LifeTimelineEvent,
+} from '../../../contract/life.ts'
+import { pick } from '../../random.ts'
+
+/** Everything that a life remembers. `LifeRecord` is the part that is told in one piece. */
+export interface Life extends LifeRecord {
+  name: string
+  startedOn: string
+  setting: string
+  environment: NonNullable<LifeRecord['environment']>
+  career: NonNullable<LifeRecord['career']>
+  wallet: Required<NonNullable<LifeRecord['wallet']>>
+  mood: Required<NonNullable<LifeRecord['mood']>>
+  health: Required<NonNullable<LifeRecord['health']>>
+  events: LifeEvent[]
+  log: { today: { time: string; content: string }[]; history: { date: string; events: string[] }[] }
+  social_circle: {
+    friends: { id: string; name: string; emoji: string; relationship: string; since: string }[]
+  }
+  dreams: LifeDream[]
+  memories: LifeMemory[]
+  timeline: LifeTimelineEvent[]
+  diary: Omit<LifeDiaryEntry, 'locked'>[]
+  letters: LifeLetter[]
+  goal: LifeGoal
+  goalAchieved: { description: string } | null
+  turning: (BigEvent & { theme: number }) | null
+  /** Which dream of the serial comes next. */
+  dreamStep: number
+  diaryUnlocked: boolean
+  /** Achievement id → ISO time. */
+  unlocked: Record<string, string>
+  newUnlocks: string[]
+}
+
+export type Random = () => number
+
+export const within = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 1000) / 1000
+export const money = (value: number) => Math.round(value)
+/** Long lists keep their newest part, so that a life of years stays small. */
+export const newest = <T>(list: T[], count: number) => list.slice(-count)
+
+export function filled(
+  text: string,
+  life: Pick<Life, 'career' | 'environment' | 'social_circle'>,
+  random: Random,
+) {
+  return text
+    .replaceAll('{friend}', pick(life.social_circle.friends, random).name)
+    .replaceAll('{work}', life.career.company ?? '外面')
+    .replaceAll('{home}', life.environment.name ?? '家')
+    .replaceAll('{city}', life.environment.city ?? '这里')
+}
+
+/** One that the last days haven't told; a text is known by its end, behind the names. */
+export function pickFresh<T>(
+  from: readonly T[],
+  textOf: (one: T) => string,
+  told: string[],
+  random: Random,
+): T {
+  const fresh = from.filter((one) => {
+    const end = textOf(one).split('}').at(-1) ?? ''
+    return !told.some((text) => text.includes(end))
+  })
+  return pick(fresh.length ? fresh : from, random)
+}
+
+export const moodWord = (level: number) =>
+  level > 0.78 ? '很好' : level > 0.62 ? '开心' : level > 0.46 ? '平静' : level > 0.32 ? '有点焦虑' : '低落'
