@@ -51,7 +51,11 @@ export function useChatBackground(slug: string) {
     return backgroundImage(agent?.chatBackground || own?.[slug] || all || '')
   })
   const hasOwnBackground = computed(() => background.value !== '')
-  watch(background, (image) => setRootVariable('--active-page-bg', image))
-  onScopeDispose(() => setRootVariable('--active-page-bg', undefined))
+  const show = (image: string) => {
+    setRootVariable('--active-page-bg', image)
+    setRootVariable('--page-dim', image && 'var(--dim)') // The bar above the chat is dimmed with it
+  }
+  watch(background, show)
+  onScopeDispose(() => show(''))
   return { hasOwnBackground, applyChatBackground }
 }

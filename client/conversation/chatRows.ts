@@ -53,12 +53,16 @@ export class ChatRows {
   #counts = new Map<string, number>()
   #anchor: Date | undefined
   #before: Date | undefined
+  #today = ''
 
   of(messages: ChatEntry[]): ChatRow[] {
+    const today = new Date().toDateString()
     const isContinued =
+      this.#today === today && // Else "today" has become yesterday
       this.#rows.length <= messages.length &&
       this.#rows.every(({ message }, place) => message === messages[place])
     if (!isContinued) this.#forget()
+    this.#today = today
     const added = messages
       .slice(this.#rows.length)
       .map((message, place) => this.#rowOf(message, this.#rows.length + place))

@@ -117,3 +117,16 @@ test('no mixture of hostile pieces leaves an element, an attribute or an address
     expect({ text, strange: strange.map(({ outerHTML }) => outerHTML) }).toEqual({ text, strange: [] })
   }
 })
+
+test.each([
+  ['<img src="', 5_000],
+  ['![a](', 100_000],
+  ['[', 100_000],
+  ['[music:', 100_000],
+  ['https://music.163.com/', 100_000],
+  ['/api/image/generated/a ', 100_000],
+])('a long row of %s does not freeze the page', (piece, length) => {
+  const started = performance.now()
+  renderMd(piece.repeat(length / piece.length))
+  expect(performance.now() - started).toBeLessThan(500)
+})

@@ -12,7 +12,8 @@ const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
 const joint = /\n===\n/g
 
 const bareAddress = /(?<!\]\()https?:\/\/[^\s"'`<>)]*/gi
-const isDrawing = (address: string) => drawingHosts.some((host) => address.toLowerCase().includes(host.toLowerCase()))
+const isDrawing = (address: string) =>
+  drawingHosts.some((host) => address.toLowerCase().includes(host.toLowerCase()))
 
 /** Takes out the raw addresses of drawn pictures, with the quotes that stood around them. */
 function withoutRawAddresses(text: string): string {

@@ -42,23 +42,25 @@ export function useChatHeader(chat: ChatState) {
     exportChat: () => void window.open(apiClient.exportChat(slug)),
   })
 
+  function fillHeader() {
+    const { picture, sign } = avatarOf(slug, character.avatar)
+    chatInfo.value = {
+      ...chatInfo.value,
+      name: character.name,
+      slug,
+      type: 'rerev',
+      avatar: sign,
+      emoji: sign,
+      avatarImage: picture,
+      typing: chat.isTyping.value,
+      tools,
+    }
+  }
+  // Until the name is known, neither the name nor the tools of the character before may stand there
+  if (chatInfo.value.slug !== slug) fillHeader()
   watch(
     () => character.name && { ...character },
-    (known) => {
-      if (!known) return
-      const { picture, sign } = avatarOf(slug, known.avatar)
-      chatInfo.value = {
-        ...chatInfo.value,
-        name: known.name,
-        slug,
-        type: 'rerev',
-        avatar: sign,
-        emoji: sign,
-        avatarImage: picture,
-        typing: chat.isTyping.value,
-        tools,
-      }
-    },
+    (known) => known && fillHeader(),
   )
   watch(chat.isTyping, (typing) => {
     if (chatInfo.value.slug === slug) chatInfo.value.typing = typing

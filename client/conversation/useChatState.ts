@@ -34,6 +34,8 @@ export function useChatState(slug: string) {
     ...useChatScroll(list),
     ...useSafety(),
     character: reactive({ name: '', gender: '', avatar: '' }),
+    /** There is no such character. */
+    isNobody: ref(false),
 
     draft: ref(''),
     attachments: shallowRef<Attachment[]>([]),
@@ -51,6 +53,8 @@ export function useChatState(slug: string) {
     isCalling: ref(false),
     /** Address of the voice message that is playing. */
     playingAudio: ref(''),
+    /** The user's own picture can't be loaded: the letter stands beside all messages. */
+    hasLostOwnFace: ref(false),
 
     /** The history as the service answered it last, for the history panel. */
     historyList: shallowRef<SkillMessage[]>([]),

@@ -1,7 +1,7 @@
 import { type InjectionKey, inject, nextTick, onMounted, onScopeDispose, provide } from 'vue'
 import { skillMessagesOf } from '../../contract/chat.ts'
 import type { AppSettings } from '../../contract/settings.ts'
-import { skillOf } from '../../contract/skill.ts'
+import { listedSkillsOf, skillOf } from '../../contract/skill.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { authFetch } from '../shell/authFetch.ts'
 import { readSettings } from '../shell/settings.ts'
@@ -21,6 +21,7 @@ import { useSending } from './useSending.ts'
 import { useTextBox } from './useTextBox.ts'
 
 const GREET_AFTER_MS = 800
+const LOAD_AGAIN_MS = 5000
 
 const nothing = () => undefined
 
@@ -32,7 +33,7 @@ export function useConversation(slug: string) {
   const { resetPaging, ...paging } = useOlderMessages(chat)
   const { hasOwnBackground, applyChatBackground } = useChatBackground(slug)
   const { requestContextGreeting, checkFollowup } = useFirstWords(chat, replies, loadConversation)
-  let greeting: ReturnType<typeof setTimeout> | undefined
+  let next: ReturnType<typeof setTimeout> | undefined
   let load = 0
 
   async function loadConversation() {
@@ -50,6 +51,7 @@ export function useConversation(slug: string) {
     takeCharacter(meta)
 
     const history = skillMessagesOf(answer)
+    chat.isNobody.value = !history && answer !== undefined && (await isUnknown())
     if (history) {
       chat.historyList.value = history
       chat.replace(mergeHistory(chat.messages.value, history.map(liftImageMarkup)))
@@ -60,9 +62,16 @@ export function useConversation(slug: string) {
     chat.scrollToLatest()
 
     // Without the history nobody knows whether the conversation is quiet
-    clearTimeout(greeting)
-    if (history) greeting = setTimeout(() => void requestContextGreeting(), GREET_AFTER_MS)
+    clearTimeout(next)
+    if (history) next = setTimeout(() => void requestContextGreeting(), GREET_AFTER_MS)
+    else if (answer === undefined) next = setTimeout(() => void loadConversation(), LOAD_AGAIN_MS)
     void pollPendingReply()
+  }
+
+  /** The service has characters, but not this one: it was deleted, or the address is wrong. */
+  async function isUnknown() {
+    const listed = listedSkillsOf(await apiClient.listSkills().catch(nothing))
+    return listed.length > 0 && !listed.some((skill) => skill.slug === slug)
   }
 
   /** Lets the service get ready for what the user may say. */
@@ -94,7 +103,7 @@ export function useConversation(slug: string) {
     void refreshCredits()
     void autoReadStore.hydrateFromBackend(slug)
   })
-  onScopeDispose(() => clearTimeout(greeting))
+  onScopeDispose(() => clearTimeout(next))
 
   const sending = useSending(chat, replies)
   const textBox = useTextBox(chat)

@@ -54,14 +54,20 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
     return end ? replaceEnded(part, pattern, end, replace) : part.replace(pattern, replace)
   }
 
-  const write = (part: string): string =>
-    part
+  const write = (part: string): string => {
+    let before: Piece | undefined
+    return part
       .split(MARK)
       .map((words, place) => {
         const piece = place % 2 ? pieces[Number(words)] : undefined
-        return piece ? draw(piece) : escapeText(words).replaceAll('\n', '<br>')
+        // What stands on lines of its own has ended its line already
+        const isNewLine = before?.kind === 'block' || before?.kind === 'picture'
+        before = piece
+        if (piece) return draw(piece)
+        return escapeText(isNewLine ? words.replace(/^\n/, '') : words).replaceAll('\n', '<br>')
       })
       .join('')
+  }
 
   const draw = (piece: Piece): string => {
     switch (piece.kind) {

@@ -92,3 +92,13 @@ test('a refusal of the service leaves the list and the stored copy alone', async
   expect(recentList.value).toHaveLength(2)
   expect(localStorage.getItem('rerev_home_skills_cache_v1')).toBe(kept)
 })
+
+test('without an answer at the start, those known last are there', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  serve({ '/api/skills': { success: false, error: '服务出错了' } })
+  store('rerev_home_skills_cache_v1', { t: NOW, list: [{ slug: 'a', name: '阿远' }] })
+  const { heroEntry, isReady, loadRecentList } = useRecentList()
+  await loadRecentList()
+  expect(heroEntry.value?.name).toBe('阿远')
+  expect(isReady.value).toBe(true)
+})

@@ -1,4 +1,4 @@
-import { onScopeDispose, type Ref, ref, watch } from 'vue'
+import { nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
 
 interface Layer {
   close: () => void
@@ -57,7 +57,8 @@ export function useLayer(
       layer.depth = (open.at(-1)?.depth ?? -1) + 1
       depth.value = layer.depth
       open.push(layer)
-      element()?.focus({ preventScroll: true })
+      // A layer that is open from its beginning is drawn only after this
+      void nextTick(() => open.includes(layer) && element()?.focus({ preventScroll: true }))
     },
     { immediate: true, flush: 'post' },
   )
