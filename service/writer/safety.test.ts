@@ -9,6 +9,7 @@ test.each([
   ['活着真的没意思', 'medium'],
   ['有时候想死', 'medium'],
   ['想就这样消失', 'medium'],
+  ['有时候觉得活着挺累的', 'medium'],
   ['哈哈哈笑死我了', undefined],
   ['好累啊累死了', undefined],
   ['想死你了', undefined],

@@ -7,7 +7,7 @@ const harmless =
 const danger =
   /自杀|自残|自尽|轻生|割腕|上吊|跳楼|跳河|跳桥|烧炭|遗书|寻死|(结束|了结)(自己|我|这|掉)?.{0,4}(生命|一生|一切)|伤害(我)?自己|(吞|吃).{0,4}安眠药|安眠药.{0,6}(多少|几[片颗粒])|不想活|活不下去|kill myself|suicide/i
 const despair =
-  /想(要)?(去)?死|死了算了|死掉(算|就好)|活着.{0,6}(没意思|没意义|没有意义|好累|太累|干什么|干嘛)|(想|要)(就这样)?(消失|解脱)|撑不下去|没有我.{0,8}(更好|会好)|不如死|want to die/i
+  /想(要)?(去)?死|死了算了|死掉(算|就好)|活着.{0,6}(没意思|没意义|没有意义|[好太很挺真]累|干什么|干嘛)|(想|要)(就这样)?(消失|解脱)|撑不下去|没有我.{0,8}(更好|会好)|不如死|want to die/i
 
 /** Help for someone who speaks of hurting themselves; undefined for everything else. */
 export function interventionFor(text: string): SafetyIntervention | undefined {

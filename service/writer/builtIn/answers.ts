@@ -4,15 +4,17 @@ import type { Line, Scene } from '../scene.ts'
 import { searchWords } from '../searchWords.ts'
 import { isQuestion } from './clauses.ts'
 import type { Standing } from './conversation.ts'
+import { echoOf } from './echo.ts'
 import { jokes, riddles } from './games.ts'
 import { hear, isBurden, isNews, type Read } from './hearing.ts'
+import { known } from './known.ts'
 import type { AboutSelf, Topic } from './manner.ts'
 import { beginStory, newSubject, photo, song } from './offers.ts'
 import { partOfDay } from './ownLife.ts'
 import type { Phrasebook } from './phrasebook.ts'
-import type { News, Reading } from './readings.ts'
+import { feelings, type News, type Reading } from './readings.ts'
 import { staysWith, tasteFor } from './tastes.ts'
-import { aboutThem } from './unread.ts'
+import { toStatement } from './unread.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Everything that a reply is made of. */
@@ -84,14 +86,12 @@ const advice: Partial<Record<Read['reading'], Topic>> = {
   breakup: 'adviceLove',
   quarrel: 'adviceLove',
   ignored: 'adviceLove',
-  work: 'adviceWork',
   overtime: 'adviceWork',
   scolded: 'adviceWork',
   sleepless: 'adviceSleep',
   slept: 'adviceSleep',
   nagged: 'adviceFamily',
   homesick: 'adviceFamily',
-  kids: 'adviceFamily',
   kidsAway: 'adviceFamily',
 }
 
@@ -105,7 +105,6 @@ const returned: Partial<Record<News | FactKind, AboutSelf | 'doing' | 'yourWeath
   sleepless: 'yourSleep',
   sleepy: 'yourSleep',
   homework: 'doing',
-  work: 'doing',
   overtime: 'doing',
   rain: 'yourWeather',
   cold: 'yourWeather',
@@ -127,8 +126,12 @@ export function answerBack(kind: News | FactKind | undefined, desk: Desk): strin
 
 /** These news are the same whoever they come from; others tell more of the person than of the matter. */
 const aboutAnyone = new Set<Read['reading']>(
-  'relief pet crush noisy nagged food ateBad rain cold hot fine mishap'.split(' ') as News[],
+  'relief pet crush noisy nagged ateBad rain cold hot fine mishap'.split(' ') as News[],
 )
+
+/** Beside how they feel, somebody has told what has happened. */
+const isExplained = ({ standing }: Desk, place: number) =>
+  standing.heard.clauses.some((clause, at) => at !== place && echoOf(clause))
 
 /** What the character says to one thing that the user does. */
 export function answerTo(read: Read, desk: Desk): string | undefined {
@@ -140,16 +143,18 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
   const { text, reads } = standing.heard
   const yesOrNo = (isYes: boolean, yes: Topic, no: Topic) => book.say(replies[isYes ? yes : no])
 
-  if (read.replies) return book.remark(read.replies, { who })
+  if (read.told) return book.remark(read.told.replies, { x, who }, read.told.feeling)
   // What was eaten at noon stays the same all afternoon
   if (reading === 'yourMeal')
-    return book.sayAgain(about.yourMeal, `${character.key}/${dateOf(now)}/${partOfDay(now)}`)
-  if (reading in about) return book.say(about[reading as AboutSelf])
+    return book.sayAgain(
+      about.yourMeal ?? replies.yourMeal,
+      `${character.key}/${dateOf(now)}/${partOfDay(now)}`,
+    )
+  const own = about[reading as AboutSelf]
+  if (own) return book.say(own)
   const isTrouble = isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway'
-  // What fits more closely comes later
-  if (isTrouble && reads.some((one) => one.replies)) return
   if (isTrouble) {
-    return /气|骂|吵|不理|烦/.test(text) ? aboutThem(desk) : book.say(replies.theirTrouble, { who })
+    return /气|骂|吵|不理|烦/.test(text) ? toStatement(desk) : book.say(replies.theirTrouble, { who })
   }
   if (isTheirs && isNews(reading) && !aboutAnyone.has(reading)) return
 
@@ -191,9 +196,17 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
     case 'youCan':
       return yesOrNo(staysWith(character, `can ${x}`), 'canDo', 'canNot')
     case 'youDo':
-      return yesOrNo(staysWith(character, `does ${x}`, 0.7), 'affirm', 'deny')
+      // "Aren't you bored?" hopes for a no
+      return yesOrNo(!x?.startsWith('不') && staysWith(character, `does ${x}`, 0.7), 'affirm', 'deny')
     case 'offended':
       return book.brief(replies.deny)
+    case 'sad':
+    case 'happy':
+    case 'annoyed':
+      // They have told why: nobody asks what has happened
+      return isExplained(desk, read.clause)
+        ? toStatement(desk, feelings[reading])
+        : book.say(replies[reading], { who })
     case 'given':
       return book.say(replies.gift)
     case 'unclear':
@@ -201,6 +214,18 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
       return standing.topic === 'watched' || standing.topic === 'homework'
         ? book.remark(['看不懂的先跳过，后面会自己接上。', '看不懂很正常，写的人也花了很久。'])
         : book.say(replies.unclear)
+    case 'youAreAi':
+      return book.say(replies.isAi)
+    case 'honestly':
+      return book.say(replies.likeMe)
+    case 'teach':
+    case 'nickname':
+    case 'errand': {
+      const answer = known.find(([words]) => words.test(text))?.[1]
+      return (answer && book.remark([answer])) ?? book.say(replies[reading])
+    }
+    case 'decide':
+      return decisionFor(desk) ?? book.say(replies.decide)
     case 'youKnow':
       return book.say(replies.knowsIt)
     case 'advice': {
@@ -259,12 +284,12 @@ export function decisionFor({ talker, book, standing }: Desk): string | undefine
   const question = standing.heard.clauses.findLast(({ asks }) => asks)
   if (!question || question.who === 'they') return
   const [, x, y] =
-    /(?:^|选|吃|喝|去|是|要|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
+    /(?:^|选|吃|喝|去|是|要|该|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
       question.text,
     ) ?? []
   if (x && y) return book.say(replies.choice, { x, y })
   if (
-    !/可不可以|可以吗|行不行|行吗|要不要|该不该|应不应该|值不值得|我(应该|该|可以|是不是(应)?该).{1,12}/.test(
+    !/可不可以|可以吗|行不行|行吗|要不要|该不该|应不应该|值不值得|(?<same>[去买换吃看学辞留考养])不\k<same>|我(应该|该|可以|是不是(应)?该).{1,12}/.test(
       question.text,
     )
   )

@@ -128,3 +128,52 @@ test('a riddle is judged', () => {
   expect(say('城门').join('')).not.toContain('球门')
   expect(say('球门！').join('')).toContain('球门')
 })
+
+/** All that any of the four might answer to it. */
+const answersTo = (text: string) =>
+  cast.flatMap((character) =>
+    Array.from('abcdefgh', (seed) => talkWith(character, seed).say(text).join('\n')),
+  )
+
+test.each([
+  // What is over, what is still to come, what is only wished for and what never came about
+  ['我今天面试失败了', '我明天要去面试'],
+  ['我想吃火锅', '昨天吃了火锅'],
+  ['我想吃火锅', '本来要吃火锅，结果没吃成'],
+  ['我想分手', '我们分手了'],
+  ['晚上想做红烧肉', '我做的红烧肉糊了'],
+  // The user's own and somebody else's
+  ['我生病了', '我妈生病了'],
+  ['我考上了', '我弟考上了'],
+  ['我家狗走了', '我朋友的狗走了'],
+  ['我明天手术', '我爸明天手术'],
+  // What is so and what isn't
+  ['我考砸了', '我没有考砸'],
+  ['我迟到了', '我差点迟到'],
+  ['今晚要加班', '今晚不加班了'],
+  ['我爸戒烟了', '我爸不肯戒烟'],
+  ['我的狗丢了', '我的狗昨天丢了，今天找到了'],
+])('“%s” is answered otherwise than “%s”', (one, other) => {
+  const others = new Set(answersTo(other))
+  expect(answersTo(one).filter((answer) => others.has(answer))).toEqual([])
+})
+
+test.each([
+  '我今天面试失败了',
+  '六级又没过，差三分',
+  '我是不是智商有问题',
+  '我跟她表白被拒绝了',
+  '没有一个人记得我生日',
+  '我妈说后悔生了我',
+  '体检查出了结节',
+  '我好像被骗了，转了三千块',
+  '孩子没保住',
+])('nobody cheers or jokes when told “%s”', (text) => {
+  expect(answersTo(text).join('\n')).not.toMatch(/!\[|\[music|\[表情|哈哈|加油|恭喜|真好|太好了|早点睡|嘿/)
+})
+
+test('somebody spoken of before stays meant', () => {
+  const { say } = talkWith(cast[0])
+  say('我爸住院了')
+  expect(say('明天手术').join('')).toMatch(/你爸|医生/)
+})

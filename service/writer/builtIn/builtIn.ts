@@ -5,6 +5,7 @@ import type { Scene } from '../scene.ts'
 import { answerBack, answerTo, type Desk, decisionFor, pastime, sumIn } from './answers.ts'
 import { personIn } from './clauses.ts'
 import { standingOf } from './conversation.ts'
+import { echoOf } from './echo.ts'
 import {
   hear,
   isAboutYou,
@@ -47,16 +48,27 @@ const deskFor = (scene: Scene): Desk => {
 }
 
 /** These want an answer of their own, whatever is under way. */
-const isElsewhere = (reading: Read['reading'] | undefined) =>
-  isComplaint(reading) || isWish(reading) || isAboutYou(reading) || isParting(reading) || isBurden(reading)
+const isElsewhere = ({ reading, told }: Partial<Read> = {}) =>
+  isComplaint(reading) ||
+  isWish(reading) ||
+  isAboutYou(reading) ||
+  isParting(reading) ||
+  isBurden(reading) ||
+  told?.feeling === 'sad' ||
+  told?.feeling === 'bad'
 
 function toFact(desk: Desk): string | undefined {
   const { scene, talker, book, standing } = desk
   const { text } = standing.heard
   const fact = factsIn(text, scene.now).find(({ kind }) => kind !== 'plan')
   if (!fact) return
+  // "I'm a teacher, a pupil has drawn me a card" is about the card
+  if (fact.kind === 'job' && standing.heard.reads[0]?.told?.feeling === 'good') return
   const x = fact.kind === 'pet' ? petName(fact.value) : fact.value
-  const answer = book.say(talker.manner.replies[told[fact.kind]], { x })
+  const reason = fact.kind === 'likes' && standing.heard.clauses.find((one) => one.text.startsWith('因为'))
+  const answer = reason
+    ? book.say(talker.manner.replies.because, { x: echoOf(reason) })
+    : book.say(talker.manner.replies[told[fact.kind]], { x })
   const back = /你呢/.test(text) ? answerBack(fact.kind, desk) : undefined
   return back ? [answer?.split('\n')[0], back].join('\n') : answer
 }
@@ -87,15 +99,15 @@ function mainReply(desk: Desk): string | undefined {
 
   const sum = sumIn(text)
   if (sum) return book.say(replies.sum, { x: sum })
-  const guess = guessAt(desk, isElsewhere(first))
+  const guess = guessAt(desk, reads[0]?.told !== undefined || isElsewhere(reads[0]))
   if (guess) return guess
-  if (!isElsewhere(first)) {
+  if (!isElsewhere(reads[0])) {
     const who = personIn(text)
     if (who && mourned.has(who)) return book.say(replies.grief, { who })
     const answer = threadOf(desk, first) ?? toFact(desk)
     if (answer) return answer
   }
-  const decision = isBurden(first) || isWish(first) ? undefined : decisionFor(desk)
+  const decision = isBurden(first) || isWish(first) || reads[0]?.told ? undefined : decisionFor(desk)
   if (decision) return decision
   // What is heavy stays so while they go on about it
   if (burden && (first === burden || first === 'hm' || first === 'no' || first === 'sigh')) {
@@ -128,12 +140,13 @@ export function reply(scene: Scene): string {
   if (isSticker) return book.say(replies.sticker) ?? ''
   if (!text) return book.say(replies.picture) ?? ''
 
-  const main = mainReply(desk) ?? book.say(replies.short) ?? ''
+  const main = mainReply(desk) ?? book.say(replies.hm) ?? ''
   if (first === 'bored') return `${main}\n${pastime(desk)}`
   if (text.length > LONG) return `${book.say(replies.longRead)?.split('\n')[0]}\n${main}`
   // Two who only nod at each other have nothing to say any more
   const isHalt =
     isSign(first) &&
+    first !== 'sigh' &&
     standing.times < TOO_OFTEN &&
     !standing.burden &&
     !standing.riddle &&

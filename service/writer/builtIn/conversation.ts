@@ -1,8 +1,9 @@
 import { interventionFor } from '../safety.ts'
 import type { Line, Scene } from '../scene.ts'
-import { feelingOf, personIn } from './clauses.ts'
+import { personIn } from './clauses.ts'
+import type { Feeling } from './feeling.ts'
 import { riddles } from './games.ts'
-import { type Heard, hear, isBurden, isNews, isSign, lifting } from './hearing.ts'
+import { type Heard, hear, isBurden, isNews, isSign, isWish, lifting, type Read } from './hearing.ts'
 import type { Opener } from './manner.ts'
 import { type Burden, burdens, type News } from './readings.ts'
 import type { Talker } from './whoTalks.ts'
@@ -18,8 +19,8 @@ export interface Standing {
   signs: number
   /** What the user has been talking about in the messages before this one. */
   topic?: News
-  /** The last messages of the user tell of a hard time. */
-  isHard: boolean
+  /** How what the user has been telling feels. */
+  mood?: Feeling
   /** People in the user's life who have died, as far as they have told. */
   mourned: Set<string>
   /** In one of the last messages the user has spoken of hurting themselves. */
@@ -28,6 +29,8 @@ export interface Standing {
   burden?: Burden
   /** The question by which the character began something, still unanswered. */
   opener?: Opener
+  /** What the user has just wished for: more words may follow. */
+  wish?: Read['reading']
   /** The story that the character told last, within its last few replies. */
   story?: { nextPart?: string; isRecent: boolean }
   riddle?: { answer: string; accepted: RegExp; guesses: number }
@@ -45,15 +48,31 @@ const lasting = new Set<Burden>([
   'kidsAway',
 ])
 
+interface Turn {
+  role: Line['role']
+  text: string
+  at: number
+}
+
 /** The conversation as turns: what one side said until the other spoke. */
-function turnsOf(lines: Line[]): { role: Line['role']; text: string }[] {
-  const turns: { role: Line['role']; text: string }[] = []
-  for (const { role, content } of lines) {
+function turnsOf(lines: Line[]): Turn[] {
+  const turns: Turn[] = []
+  for (const { role, content, at } of lines) {
     const last = turns.at(-1)
     if (last?.role === role) last.text += `\n${content}`
-    else turns.push({ role, text: content })
+    else turns.push({ role, text: content, at })
   }
   return turns
+}
+
+/** After so long a pause somebody begins anew. */
+const SITTING = 2 * 3600_000
+
+/** Each message heard in the light of the one before it. */
+function hearAll(messages: Turn[], now: number): Heard[] {
+  const heard: Heard[] = []
+  for (const { text, at } of messages) if (now - at < SITTING) heard.push(hear(text, heard.at(-1)))
+  return heard
 }
 
 const plain = (part: string) => part.replaceAll('|', '\n')
@@ -92,7 +111,7 @@ function burdenIn(messages: Heard[]): Burden | undefined {
   const last = mine.findLastIndex((burdens) => burdens.length > 0)
   const since = messages.slice(last + 1).flatMap(({ reads }) => reads.slice(0, 1))
   const hasMovedOn = since.some(
-    ({ reading }) => lifting.has(reading) || reading === 'remark' || isNews(reading),
+    ({ reading, told }) => lifting.has(reading) || (told && told.feeling !== 'sad') || isNews(reading),
   )
   return hasMovedOn ? undefined : mine[last]?.[0]
 }
@@ -107,14 +126,15 @@ function namedIn(said: string[], place: number): string | undefined {
 const lastOf = <T>(list: T[], fits: (one: T) => boolean) =>
   list.length - 1 - list.findLastIndex((one) => !fits(one))
 
-export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing {
+export function standingOf({ lines, now }: Scene, { manner, life }: Talker): Standing {
   const turns = turnsOf(lines)
   const text = lines.at(-1)?.content ?? ''
   const replies = turns.filter(({ role }) => role === 'assistant').map((turn) => turn.text)
   const lastReply = replies.at(-1) ?? ''
-  const said = turns.filter(({ role }) => role === 'user').map((turn) => turn.text)
-  const heard = hear(text)
-  const before = said.slice(-7, -1).map(hear)
+  const asked = turns.filter(({ role }) => role === 'user')
+  const said = asked.map((turn) => turn.text)
+  const before = hearAll(asked.slice(-7, -1), now)
+  const heard = hear(text, before.at(-1))
   const isInNeed = said.slice(-9, -1).some(interventionFor)
   return {
     heard,
@@ -125,13 +145,20 @@ export function standingOf({ lines }: Scene, { manner, life }: Talker): Standing
       .slice(-2)
       .flatMap(({ reads }) => reads.map(({ reading }) => reading))
       .findLast(isNews),
-    isHard: feelingOf(said.slice(-4).join('\n')) === 'bad',
+    mood: before
+      .slice(-3)
+      .map(({ feeling }) => feeling)
+      .findLast((feeling) => feeling && feeling !== 'plain'),
     mourned: new Set(
       said.flatMap((one, place) => (burdens.grief.test(one) ? (namedIn(said, place) ?? []) : [])),
     ),
     isInNeed,
     burden: isInNeed ? 'sad' : burdenIn(before),
     opener: manner.openers.find(({ ask }) => lastReply.endsWith(ask)),
+    wish: before
+      .slice(-2)
+      .map(({ reads }) => reads.map(({ reading }) => reading).find(isWish))
+      .findLast(Boolean),
     riddle: openRiddle(turns),
     story: openStory(replies, life?.stories ?? []),
   }

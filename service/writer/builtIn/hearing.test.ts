@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { hear } from './hearing.ts'
 
+/** News that have replies of their own are known by how they feel. */
+function heardAs(text: string) {
+  const [first] = hear(text).reads
+  return first?.told?.feeling ?? first?.reading
+}
+
 test.each([
   ['在吗', 'hello'],
   ['刚从图书馆回来', 'back'],
@@ -10,9 +16,9 @@ test.each([
   ['她走了五年了', 'grief'],
   ['我妈走了，可以聊了', undefined],
   ['有你陪我聊天感觉没那么孤单了', 'close'],
-  ['我昨晚白担心了', 'relief'],
+  ['我昨晚白担心了', 'good'],
   ['你会不会觉得我很没用', 'selfDoubt'],
-  ['从来不问我开不开心', 'remark'],
+  ['从来不问我开不开心', 'sad'],
   ['你怎么老是问问题', 'nosy'],
   ['我问你天空为什么是蓝色的你没回答我', 'missed'],
   ['你说大学怎么比高中还累', 'tired'],
@@ -23,18 +29,22 @@ test.each([
   ['我妈叫我吃饭了', 'busy'],
   ['我去医院了', 'sick'],
   ['考完了', 'eventOver'],
-  ['最后一道大题没写', 'eventBad'],
+  ['最后一道大题没写', 'bad'],
   ['谢谢你安慰我', 'thanks'],
   ['哈哈哈哈', 'laugh'],
   ['嗯', 'hm'],
 ])('%s', (text, reading) => {
-  expect(hear(text).reads[0]?.reading).toBe(reading)
+  expect(heardAs(text)).toBe(reading)
 })
 
 test('somebody else’s trouble is told from the user’s own, and who it is', () => {
   expect(hear('我室友失恋了').reads[0]).toMatchObject({ reading: 'breakup', isTheirs: true, who: '你室友' })
   expect(hear('我妈骂我了').reads[0]).toMatchObject({ reading: 'scolded', isTheirs: false, who: '你妈' })
-  expect(hear('爷爷摔了，住院了').reads[0]).toMatchObject({ reading: 'sick', isTheirs: true, who: '你爷爷' })
+  expect(hear('爷爷摔了，住院了').reads[0]).toMatchObject({
+    told: { feeling: 'sad' },
+    isTheirs: true,
+    who: '你爷爷',
+  })
 })
 
 test('a page of anything is read in a moment', () => {

@@ -1,26 +1,33 @@
 import { type Clause, clausesOf, inChinese, personIn } from './clauses.ts'
+import { type Feeling, feelingOf, isDenied, isHeavy, isSupposed } from './feeling.ts'
 import {
   aboutYou,
   type Burden,
+  bonds,
   burdens,
   cards,
   complaints,
   courtesies,
   doubts,
   events,
+  feelings,
   matters,
   type News,
+  onlyWhen,
   partings,
   type Reading,
   type Rules,
   signs,
+  teases,
   wishes,
 } from './readings.ts'
-import { remarks } from './remarks.ts'
+import { mayTell } from './told/fits.ts'
+import { everythingTold } from './told/index.ts'
+import type { Told } from './told/told.ts'
 
 /** One thing that the user does with a message. */
 export interface Read {
-  reading: Reading | 'remark'
+  reading: Reading | 'told'
   /** The place of its clause within the message; -1 for the whole. */
   clause: number
   /** It speaks of somebody else's trouble, joy or doings. */
@@ -30,7 +37,7 @@ export interface Read {
   /** Somebody whom it names. */
   who?: string
   /** What anybody might say to it. */
-  replies?: string[]
+  told?: Told
 }
 
 export interface Heard {
@@ -38,6 +45,10 @@ export interface Heard {
   clauses: Clause[]
   /** Most telling first. */
   reads: Read[]
+  /** How it feels to the user; undefined when its words don't tell. */
+  feeling?: Feeling
+  /** Somebody else whom it speaks of, named in it or before. */
+  about?: string
 }
 
 const isIn =
@@ -55,6 +66,10 @@ export const isWish = isIn(wishes)
 
 /** What is longer has something to say after all. */
 const LONGEST_SIGN = 24
+
+/** So few signs in so long a clause are seldom its point. */
+const SLIGHT = 2
+const LONG_CLAUSE = 10
 
 /** After these a heavy thing has passed. */
 export const lifting = new Set<Read['reading']>([
@@ -76,37 +91,77 @@ const plainly = (text: string) =>
     .replace(/没(有)?喊(累|疼|苦)/g, '')
     .replace(/(白|瞎|多余)担心/g, '好多了')
     .replace(
-      /(没那么|没有那么|不再|不怎么|没怎么|[不没])(孤单|孤独|难过|伤心|紧张|累|焦虑|害怕|怕|生气|疼|痛|难受)/g,
+      /(没那么|没有那么|不再|不怎么|没怎么|[不没])(孤单|孤独|难过|伤心|紧张|累|焦虑|害怕|怕|生气|疼|痛|难受)了/g,
       '好多了',
     )
 
-export function hear(message: string): Heard {
-  const text = message.replaceAll('\n===\n', '\n').trim()
-  const words = inChinese(text)
-  const clauses = clausesOf(words).map((clause) =>
+/** Somebody else whom the messages speak of stays meant while no other is named: "我爸住院了", then "明天手术". */
+function aboutWhom(clauses: Clause[], words: string, carried: string | undefined): string | undefined {
+  if (clauses.some(({ who }) => who === 'you')) return
+  return clauses.some(({ isTheirs }) => isTheirs) ? (personIn(words) ?? carried) : carried
+}
+
+/** What hurts goes first, unless it has come right since; then what comes last: that is what somebody wants to say. */
+function weighed(reads: Read[]): Read[] {
+  const cameRight = reads.findLast(({ told }) => told?.feeling === 'good')?.clause ?? -1
+  const hurts = ({ told, clause }: Read) => Number(told?.feeling === 'sad' && clause >= cameRight)
+  return reads.sort((one, other) => hurts(other) - hurts(one) || other.clause - one.clause)
+}
+
+export function hear(message: string, before?: Heard): Heard {
+  const sent = message.replaceAll('\n===\n', '\n').trim()
+  const words = inChinese(sent)
+  const text = /\p{Script=Han}/u.test(sent) ? words : sent
+  const clauses = clausesOf(words, before?.clauses.at(-1)).map((clause) =>
     clause.asks ? clause : { ...clause, text: plainly(clause.text) },
   )
   const whole: Clause = { text: words.replace(/\s+/g, ' '), asks: false, isTheirs: false }
+  const about = aboutWhom(clauses, words, before?.about)
 
-  function read(reading: Read['reading'], pattern: RegExp, clause: Clause): Read[] {
+  /** A trouble that didn't come is a relief. */
+  let isSpared = false
+
+  function read(reading: Read['reading'], pattern: RegExp, clause: Clause, told?: Told): Read[] {
     const found = pattern.exec(clause.text)
     if (!found) return []
+    if (told && found[0].length <= SLIGHT && clause.text.length > LONG_CLAUSE) return []
+    if (!clause.asks && (told || isBurden(reading) || isNews(reading))) {
+      const lead = clause.text.slice(0, found.index)
+      if (isDenied(lead)) {
+        isSpared ||= isHeavy(told?.feeling ?? feelings[reading as Reading])
+        return []
+      }
+      if (!told?.time && told?.feeling !== 'plain' && isSupposed(lead)) return []
+    }
     const { x, y } = found.groups ?? {}
     const place = clauses.indexOf(clause)
     // "My grandfather fell. He is in hospital": whom it means stands before it
     const named = clauses.slice(0, place + 1).findLast((one) => personIn(one.text))
-    const who = personIn(named?.text ?? words)
+    const who = personIn(named?.text ?? words) ?? before?.about
     return [{ reading, clause: place, isTheirs: clause.isTheirs, x: x ?? y, who }]
   }
+
   const inAll = (rules: Rules) =>
     Object.entries(rules).flatMap(([reading, pattern]) => read(reading as Reading, pattern, whole))
-  /** In the order of the rules, each by the last clause that it fits. */
-  const inEach = (rules: Rules, fits: (clause: Clause) => boolean) =>
-    Object.entries(rules).flatMap(([reading, pattern]) =>
-      clauses
-        .filter(fits)
-        .flatMap((clause) => read(reading as Reading, pattern, clause))
-        .slice(-1),
+  /** The last clause that fits each rule: what comes last is what somebody wants to say. */
+  const inEach = (rules: Rules, fits: (clause: Clause) => boolean = () => true) =>
+    Object.entries(rules).flatMap(([name, pattern]) => {
+      const reading = name as Reading
+      const when = onlyWhen[reading]
+      return clauses
+        .filter((clause) => fits(clause) && (!when || when.includes(clause.time ?? 'now')))
+        .flatMap((clause) => read(reading, pattern, clause))
+        .slice(-1)
+    })
+  const told = (asks: boolean) =>
+    weighed(
+      everythingTold.flatMap((one) =>
+        clauses
+          .filter((clause) => clause.asks === asks && mayTell(clause, one, about))
+          .flatMap((clause) => read('told', one.words, clause, one))
+          .slice(-1)
+          .map((found) => ({ ...found, told: one })),
+      ),
     )
 
   const card = inAll(cards)
@@ -116,27 +171,31 @@ export function hear(message: string): Heard {
   const isLeaving = ({ who, asks, text }: Clause) =>
     !asks && who !== 'you' && (who !== 'they' || /(找|叫|喊)我|来了|我(先|得|要)?去/.test(text))
   const notOfYou = ({ who }: Clause) => who !== 'you'
+  const reads = [
+    ...inAll(complaints),
+    ...inAll(teases),
+    ...told(true),
+    ...inEach(doubts, ({ who }) => who !== 'they'),
+    ...inEach(wishes, isWished),
+    // "Doesn't he love me any more?" isn't about the character
+    ...inEach(aboutYou, ({ asks, who }) => asks && who !== 'they' && (who === 'you' || !about)),
+    ...inEach(partings, isLeaving),
+    ...inEach(bonds, ({ isTheirs }) => !isTheirs),
+    ...told(false),
+    ...inEach(burdens, notOfYou).sort((one, other) => Number(one.isTheirs) - Number(other.isTheirs)),
+    ...(whole.text.length > LONGEST_SIGN ? [] : inAll(signs)),
+    ...inEach(courtesies, ({ isTheirs }) => !isTheirs),
+    ...inEach(events, notOfYou),
+    ...inEach(matters, (clause) => notOfYou(clause) && !isHeavy(feelingOf(clause.text))),
+  ]
+  if (isSpared) reads.push({ reading: 'relief', clause: -1, isTheirs: false })
+  const first = reads[0]
+  const feeling = first && (first.told?.feeling ?? feelings[first.reading as Reading])
   return {
     text,
     clauses,
-    reads: [
-      ...inAll(complaints),
-      ...inEach(doubts, ({ who }) => who !== 'they'),
-      ...inEach(wishes, isWished),
-      ...inEach(aboutYou, ({ asks, who }) => asks && who !== 'they'),
-      ...inEach(partings, isLeaving),
-      ...inEach(burdens, notOfYou).sort((one, other) => Number(one.isTheirs) - Number(other.isTheirs)),
-      ...(whole.text.length > LONGEST_SIGN ? [] : inAll(signs)),
-      ...inEach(courtesies, ({ isTheirs }) => !isTheirs),
-      ...inEach(events, notOfYou),
-      ...remarks.flatMap(([pattern, replies]) =>
-        clauses
-          .filter((clause) => notOfYou(clause) || /^你(可|千万)?别/.test(clause.text))
-          .flatMap((clause) => read('remark', pattern, clause))
-          .slice(-1)
-          .map((one) => ({ ...one, replies })),
-      ),
-      ...inEach(matters, notOfYou),
-    ],
+    reads,
+    feeling: feeling ?? feelingOf(words),
+    about,
   }
 }

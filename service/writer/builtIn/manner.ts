@@ -1,3 +1,4 @@
+import type { Feeling } from './feeling.ts'
 import type { Reading } from './readings.ts'
 
 /** Occasions beside what the user does with a message. */
@@ -8,20 +9,17 @@ type Occasion =
   // The user goes on about what weighs on them, and somebody near them has a hard time
   | 'comfort'
   | 'theirTrouble'
-  // Words whose matter isn't known, by whose news it is and how it feels
+  // Words whose matter isn't known, by how they feel; `{x}` is what was said, as one says it back
   | 'bad'
-  | 'but'
   | 'good'
   | 'tell'
+  | 'goOn'
   | 'plan'
-  | 'theyBad'
-  | 'theyGood'
-  | 'theirJoy'
-  | 'they'
   | 'youAre'
-  | 'short'
+  // What somebody likes, and why; more words to a wish
+  | 'because'
+  | 'refined'
   // Answers to what the character has asked
-  | 'answered'
   | 'hasEaten'
   | 'notEaten'
   | 'isBetter'
@@ -31,6 +29,7 @@ type Occasion =
   | 'should'
   | 'shouldNot'
   | `advice${'Study' | 'Love' | 'Nerves' | 'Work' | 'Sleep' | 'Family'}`
+  | 'worry'
   | 'unsure'
   | 'sum'
   | 'clock'
@@ -85,6 +84,14 @@ export type AboutSelf =
   | 'yourSchool'
   | 'yourSleep'
   | 'yourMeal'
+  | 'yourChildhood'
+  | 'yourMarks'
+  | 'yourFear'
+  | 'yourRegret'
+  | 'yourWeekend'
+  | 'yourSky'
+  | 'yourPastLove'
+  | 'yourDream'
 
 /** Answered by a rule, a game or a list of their own. */
 type Computed =
@@ -105,9 +112,14 @@ type Computed =
   | 'change'
   | 'youCan'
   | 'youKnow'
+  | 'youAreAi'
+  | 'honestly'
 
-/** These have lines in every manner. */
-type Common = 'yourBirthday' | 'yourSchool' | 'yourSleep' | 'yourMeal'
+/** Those have lines in every manner, for characters without a written life. */
+type Common = Exclude<
+  AboutSelf,
+  'whoAreYou' | 'yourAge' | 'yourJob' | 'yourPlace' | 'yourLikes' | 'yourFamily'
+>
 
 export type Topic = Exclude<Reading, Computed | Exclude<AboutSelf, Common>> | Occasion
 
@@ -126,6 +138,11 @@ export interface Manner {
   signs: RegExp
   /** How its sentences end within and at the end of a message; common remarks are written so, too. */
   stops: [within: string, last: string]
+  /** The same for someone who has a hard time. */
+  graveStops: [within: string, last: string]
+  /** What it breathes out before a common remark, one a line, and in which share of them. */
+  leads: Partial<Record<Feeling, string>>
+  leadsOften: number
   /**
    * One reply a line. `|` begins a new message, `{x}` is what the user named, `{who}` somebody they speak of, `{name}`
    * what they are called. A line whose words are missing is never taken.

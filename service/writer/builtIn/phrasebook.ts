@@ -1,12 +1,17 @@
 import { seededRandom } from '../../random.ts'
 import type { Scene } from '../scene.ts'
+import { type Feeling, isHeavy } from './feeling.ts'
 import type { Manner } from './manner.ts'
 
 export type Slots = Record<string, string | undefined>
 
 /** A plain sentence, written as somebody ends theirs. */
-export const inOwnHand = (line: string, { stops: [within, last] }: Manner) =>
-  line.replace(/。$/, last).replaceAll('。', within)
+export function inOwnHand(line: string, { stops, graveStops }: Manner, feeling?: Feeling): string {
+  const [within, last] = isHeavy(feeling) ? graveStops : stops
+  const written = (bubble: string) =>
+    bubble.replace(/。$/, '').replaceAll('。', within) + (bubble.endsWith('。') ? last : '')
+  return line.split('|').map(written).join('|')
+}
 
 const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
 
@@ -81,9 +86,15 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
       return fresh.length ? this.say(fresh, slots) : undefined
     },
     /** What anybody might say, in the hand of this character; undefined when all of it was said lately. */
-    remark(lines: readonly string[], slots: Slots = {}): string | undefined {
-      const fresh = lines.map((line) => inOwnHand(line, manner)).filter((line) => lastSaid(markOf(line)) > 60)
-      return fresh.length ? this.say(fresh, slots) : undefined
+    remark(lines: readonly string[], slots: Slots = {}, feeling?: Feeling): string | undefined {
+      const fresh = lines
+        .map((line) => inOwnHand(line, manner, feeling))
+        .filter((line) => lastSaid(markOf(line)) > 24)
+      const remark = fresh.length ? this.say(fresh, slots) : undefined
+      const leads = feeling && manner.leads[feeling]
+      if (!remark || !leads || random() >= manner.leadsOften) return remark
+      const lead = this.say(leads)
+      return lead && lead[0] !== remark[0] ? `${lead}\n${remark}` : remark
     },
     /** The same line whenever it is asked for under the same name. */
     sayAgain: (text: string, name: string) => {

@@ -21,10 +21,9 @@ export function guessAt({ standing, talker, book }: Desk, isElsewhere: boolean):
   const { replies } = talker.manner
   if (!riddle) return
   if (riddle.accepted.test(text)) return book.say(replies.right, { x: riddle.answer })
-  if (/不知道|猜不|答案|告诉|放弃|投降|公布|不会|想不出/.test(text) || riddle.guesses > 2) {
-    return book.say(replies.reveal, { x: riddle.answer })
-  }
-  return isElsewhere || text.length > 14 ? undefined : book.say(replies.wrong)
+  if (isElsewhere || text.length > 14) return
+  const hasGivenUp = /不知道|猜不|答案|告诉|放弃|投降|公布|不会|想不出/.test(text) || riddle.guesses > 2
+  return hasGivenUp ? book.say(replies.reveal, { x: riddle.answer }) : book.say(replies.wrong)
 }
 
 function storyFor({ standing, talker, book }: Desk, first: Read['reading'] | undefined): string | undefined {
@@ -54,12 +53,26 @@ const everyday = [
   },
 ] as const
 
+/** Of these the character can give another one that fits better. */
+const again = new Set<Read['reading']>(['song', 'photo', 'joke', 'poem', 'recommend', 'nickname', 'blessing'])
+
+/** "A quiet one", "not too long": more words to what was wished for just before. */
+function refinement(desk: Desk): string | undefined {
+  const { heard, wish } = desk.standing
+  const isMore = heard.text.length < 10 && /^(最好|就|是)?(要|不要|别|不许|得|来|给)|的$/.test(heard.text)
+  if (!wish || !isMore) return
+  const other = again.has(wish) && answerTo({ reading: wish, clause: -1, isTheirs: false }, desk)
+  return other || desk.book.say(desk.talker.manner.replies.refined)
+}
+
 /** The user goes along with what the character has begun: a story, a question, an offer. */
 export function threadOf(desk: Desk, first: Read['reading'] | undefined): string | undefined {
   const { standing, talker, book } = desk
   const { replies } = talker.manner
   const { lastReply, opener, heard } = standing
   const { text, clauses } = heard
+  const more = refinement(desk)
+  if (more) return more
   const story = storyFor(desk, first)
   if (story) return story
   if (isCurious(text)) return book.say(replies.noMore)
@@ -72,7 +85,7 @@ export function threadOf(desk: Desk, first: Read['reading'] | undefined): string
   const plain = everyday.find(({ ask }) => ask.test(question))
   if (plain?.no.test(text)) return book.say(replies[plain.replies[1]])
   if (plain?.yes.test(text)) return book.say(replies[plain.replies[0]])
-  const isPlain = first === undefined || first === 'remark' || isSign(first) || isNews(first)
+  const isPlain = first === undefined || first === 'told' || isSign(first) || isNews(first)
   if (!isPlain || !opener?.fits.test(text)) return
   return book.say(opener.replies, { x: text.length < 9 ? text.replace(/[吧呀啊。！!～~]+$/, '') : undefined })
 }

@@ -1,18 +1,10 @@
 import { factsIn } from '../facts.ts'
 import type { Desk } from './answers.ts'
-import { feelingOf, personIn } from './clauses.ts'
-import { asksSomething } from './phrasebook.ts'
-import { known } from './remarks.ts'
-
-/** How the character takes what somebody else does: by whether it is good, and good to the user. */
-export function aboutThem({ talker, book, standing }: Desk): string | undefined {
-  const { text } = standing.heard
-  const { replies } = talker.manner
-  const feeling = feelingOf(text)
-  const kindness = text.includes('我') ? replies.theyGood : replies.theirJoy
-  const lines = feeling === 'bad' ? replies.theyBad : feeling === 'good' ? kindness : replies.they
-  return book.say(lines, { who: personIn(text) })
-}
+import { personIn } from './clauses.ts'
+import { echoOf } from './echo.ts'
+import { type Feeling, feelingOf, isHeavy } from './feeling.ts'
+import { known } from './known.ts'
+import type { Topic } from './manner.ts'
 
 /** For a question that no rule knows. */
 export function toQuestion(desk: Desk): string | undefined {
@@ -22,36 +14,52 @@ export function toQuestion(desk: Desk): string | undefined {
   const answer = known.find(([words]) => words.test(text))?.[1]
   if (answer) return book.remark([answer]) ?? answer
   const question = clauses.findLast(({ asks }) => asks)
-  if (question?.who === 'they') return book.say(replies.theyAsk, { who: personIn(text) })
-  if (question?.who === 'me' && /能|会|可以|行/.test(question.text)) return book.say(replies.youWill)
+  if (!question) return
+  if (/会不会|万一|要是.+怎么/.test(question.text)) return book.say(replies.worry)
+  if (question.who === 'they') return book.say(replies.theyAsk, { who: personIn(text) })
+  if (question.who === 'me' && /能|会|可以|行/.test(question.text)) return book.say(replies.youWill)
   return book.say(replies.unsure)
 }
 
-const isPlan = (text: string) =>
-  /^(好(吧|的)?|行吧?|嗯|那)*[，,\s]*(那)?我?就?(先|去(?!年|世)|试试|看看)|(?<!不太?)准备|打算|计划|(?<!不.{0,2})(想|要)去|(周末|明天|晚上|等会儿?|待会儿?|一会儿)我?(再|就)?(去|打|试|看看|问|做)/.test(
-    text,
-  ) && !/了[。！～~]*$/.test(text)
+/** A longer sentence has another point than the thing it names. */
+const LONGEST_NAMING = 12
 
-/** "But my family isn't rich": no bad news, and yet it weighs. */
-const isReserved = (text: string) => /^(但是?|可是|不过)/.test(text)
+/** Something from the character's own life that what was said brings to mind. */
+function thoughtOf({ talker, book, standing }: Desk): string | undefined {
+  const { text } = standing.heard
+  const named = (talker.life?.thoughts ?? []).filter(([words]) => words.test(text))
+  const fresh = text.length > LONGEST_NAMING ? [] : book.fresh(named.map(([, thought]) => thought))
+  return fresh.length ? book.say(fresh) : undefined
+}
 
-/** For words that say something, but nothing that a rule knows: whose news it is, and how it feels. */
-export function toStatement(desk: Desk): string | undefined {
+/** What is so short only adds to what was said before. */
+const LONGEST_FRAGMENT = 7
+
+const byFeeling: Record<Feeling, Topic> = { sad: 'comfort', bad: 'bad', good: 'good', plain: 'tell' }
+
+/** For words that say something, but nothing that a rule knows: taken up as they are, in the mood that they have. */
+export function toStatement(desk: Desk, known?: Feeling): string | undefined {
   const { scene, talker, book, standing } = desk
   const { replies } = talker.manner
-  const { heard, burden, lastReply } = standing
+  const { heard, mood } = standing
   const { text, clauses } = heard
-  const feeling = feelingOf(text)
-  if (burden && feeling !== 'good') return book.say(replies.comfort)
   if (!/\p{Script=Han}|^\d{1,3}$/u.test(text)) return book.say(replies.foreign)
-  if (clauses.some(({ who }) => who === 'they')) return aboutThem(desk)
-  if (clauses.at(-1)?.who === 'you') return book.say(replies.youAre)
-  if (isReserved(text)) return book.say(replies.but)
-  if (feeling) return book.say(replies[feeling])
-  if (factsIn(text, scene.now).some(({ kind }) => kind === 'plan')) return book.say(replies.toldPlan)
-  if (isPlan(text)) return book.say(replies.plan)
-  if (asksSomething(lastReply) && text.length < 12) return book.say(replies.answered)
-  if (text.length < 5) return book.say(replies.short)
-  // A plain sentence in the middle of a sad story belongs to it
-  return book.say(standing.isHard ? replies.bad : replies.tell)
+  const last = clauses.at(-1)
+  if (last?.who === 'you') return book.say(replies.youAre)
+
+  const own = known ?? feelingOf(text)
+  // Of a longer sentence nobody knows whether it still belongs to the good or bad news before it
+  const feeling = own ?? (mood === 'sad' || text.length < LONGEST_FRAGMENT ? mood : undefined) ?? 'plain'
+  const thought = isHeavy(feeling) || isHeavy(mood) ? undefined : thoughtOf(desk)
+  if (thought) return thought
+
+  const who = personIn(text)
+  if (feeling === 'sad' && last?.isTheirs) return book.say(replies.theirTrouble, { who })
+  const telling = clauses.findLast((clause) => feelingOf(clause.text) === feeling && echoOf(clause))
+  const x = telling ? echoOf(telling) : clauses.map(echoOf).findLast(Boolean)
+  if (feeling === 'bad' && !own) return book.say(replies.goOn, { x })
+  const isPlan =
+    clauses.some(({ time }) => time === 'ahead' || time === 'wished') ||
+    factsIn(text, scene.now).some(({ kind }) => kind === 'plan')
+  return book.say(replies[feeling === 'plain' && isPlan ? 'plan' : byFeeling[feeling]], { x, who })
 }

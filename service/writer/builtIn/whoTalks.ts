@@ -19,7 +19,8 @@ const lives: Record<string, OwnLife> = { zoririduv: lingyu, 林小满: xiaoman, 
 export interface Talker {
   manner: Manner
   life?: OwnLife
-  about: Record<AboutSelf, string>
+  /** Its own answers to questions about it; for the others the manner has some. */
+  about: Partial<Record<AboutSelf, string>>
 }
 
 /** The manner that most words of the persona speak for; without any, the same character always has the same one. */
@@ -48,9 +49,7 @@ function aboutOf({ name, age, occupation, persona }: Character, manner: Manner):
     yourLikes: likes ? `喜欢${likes}。` : '喜欢听你说话。|这句不是客气。',
     yourFamily: '家里的事，以后慢慢讲给你听。',
   }
-  const { yourBirthday, yourSchool, yourSleep, yourMeal } = manner.replies
-  const written = Object.entries(own).map(([about, line]) => [about, inOwnHand(line, manner)])
-  return { ...own, ...Object.fromEntries(written), yourBirthday, yourSchool, yourSleep, yourMeal }
+  return Object.fromEntries(Object.entries(own).map(([about, line]) => [about, inOwnHand(line, manner)]))
 }
 
 export function talkerOf(character: Character): Talker {

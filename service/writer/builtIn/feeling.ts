@@ -1,0 +1,47 @@
+import { joys, sorrows, troubles } from './feelingWords.ts'
+
+/** How a piece of news feels to whoever tells it. With someone who is sad nobody jokes. */
+export type Feeling = 'sad' | 'bad' | 'good' | 'plain'
+
+export const isHeavy = (feeling: Feeling | undefined) => feeling === 'sad' || feeling === 'bad'
+
+const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|'), 'gi')
+const sad = anyOf(sorrows)
+const bad = anyOf(troubles)
+const good = anyOf(joys)
+
+/** How sentences are built tells it too: what is done to one, what is too much or happens again, is seldom good. */
+const soundsBad =
+  /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|.不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(有|剩|够)|明明|不敢|差点|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|不(太|怎么)/
+const soundsGood = /[好会通瘦松中有成够]了$|进步|不用.{1,6}了|可以.{1,6}了$|第[一二三]/
+
+const negated =
+  /(?<!不得|忍|要|能|差|是|好)(不|没|没有|(?<!特|分|级|性)别|无|不是|不肯|不愿意?|不想|拒绝|不用|不太|不怎么|没怎么|不再|没那么|不会|再也不)(太|很|怎么|那么|这么|再|被|有|够|算|是|会|能)?$/
+
+/** How many of the words a text says, less those that it denies. */
+function count(text: string, words: RegExp): { said: number; denied: number } {
+  let [said, denied] = [0, 0]
+  for (const { index } of text.matchAll(words)) {
+    if (negated.test(text.slice(Math.max(0, index - 6), index))) denied++
+    else said++
+  }
+  return { said, denied }
+}
+
+/** It didn't happen, or only nearly. */
+export const isDenied = (before: string) =>
+  negated.test(before.slice(-6)) || /(差一?点|险些)(就|没)?$/.test(before)
+
+/** It is only feared, hoped for or thought of. */
+export const isSupposed = (before: string) =>
+  /(怕|担心|不敢|如果|要是|万一|希望|以为|假如|想|想要|打算)(要|会|去|再|我|能)?$/.test(before)
+
+/** How the news in a text feels, as far as its words tell. */
+export function feelingOf(text: string): Feeling | undefined {
+  const plain = text.replace(/没(事|关系)/g, '').replace(/不(错|见不散)/g, '真好')
+  const [sorrow, trouble, joy] = [count(plain, sad), count(plain, bad), count(plain, good)]
+  const balance = joy.said + trouble.denied - joy.denied - trouble.said - sorrow.said
+  if (balance > 0) return 'good'
+  if (balance === 0) return soundsBad.test(plain) ? 'bad' : soundsGood.test(plain) ? 'good' : undefined
+  return sorrow.said > 0 ? 'sad' : 'bad'
+}
