@@ -5,6 +5,8 @@ import { checkedBody } from '../guards/checkedBody.ts'
 import { loggedIn } from '../guards/whoAsks.ts'
 import type { Service } from '../service.ts'
 import { agents as records } from '../store/agents.ts'
+import { skills } from '../store/skills.ts'
+import { traces } from '../store/traces.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
@@ -29,7 +31,12 @@ export function agents({ store }: Service) {
   routes.post('/delete', async (c) => {
     const body = await checkedBody(c, Deleted)
     if (!body) return refuse(c)
-    remove(c.get('account'), body.agentId)
+    const account = c.get('account')
+    store.transaction(() => {
+      remove(account, body.agentId)
+      // Old lists hold skill characters, too; those keep what belongs to them
+      if (!store.use(skills).find(account, body.agentId)) store.use(traces).remove(account, body.agentId)
+    })
     return c.json({ status: 'ok' })
   })
   return routes

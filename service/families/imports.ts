@@ -18,6 +18,13 @@ function textOf(bytes: Uint8Array): string | undefined {
   return undefined
 }
 
+/** A list of all signs, as `Array.from` makes one, would hold up everybody for seconds. */
+function countSigns(text: string) {
+  let count = 0
+  for (const _sign of text) count++
+  return count
+}
+
 /** Chats that the user brings along: /api/import/. */
 export function imports(_service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
@@ -32,7 +39,7 @@ export function imports(_service: Service) {
     if (!text) return c.json({ error: '文件里没有聊天记录' }, 400)
     return c.json({
       status: 'ok',
-      char_count: Array.from(text).length,
+      char_count: countSigns(text),
       preview: text.slice(0, PREVIEW),
       parsed_text: text,
       need_analyze: !slug,

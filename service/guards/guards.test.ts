@@ -48,3 +48,11 @@ test('unknown paths and broken bodies are answered with JSON', async () => {
   expect(broken.status).toBe(400)
   expect(await broken.json()).toMatchObject({ success: false })
 })
+
+test('what is nested too deep to be written down again is refused like any wrong body', async () => {
+  const { browser, logIn } = testService()
+  const ask = browser(logIn())
+  const body = `{"a":${'['.repeat(20_000)}${']'.repeat(20_000)}}`
+  expect(await ask('/api/settings', {}, { body })).toMatchObject({ status: 400 })
+  expect(await ask('/api/settings')).toMatchObject({ status: 200, first_launch: true })
+})

@@ -21,7 +21,7 @@ export function accounts(store: Store) {
     'insert into account (phone, email, password, nickname, created_at) values (?, ?, ?, ?, ?) returning id',
   )
   const setPassword = db.prepare('update account set password = ? where id = ?')
-  const setFirstPassword = db.prepare('update account set password = ? where id = ? and password is null')
+  const replacePassword = db.prepare('update account set password = ? where id = ? and password is ?')
   const register = db.prepare('update account set password = ?, nickname = ?, invited_with = ? where id = ?')
   const any = db.prepare('select 1 from account limit 1')
 
@@ -35,8 +35,9 @@ export function accounts(store: Store) {
       return { id, phone, email, password, nickname }
     },
     setPassword: (id: number, password: string) => void setPassword.run(password, id),
-    /** False when there is one already. */
-    setFirstPassword: (id: number, password: string) => setFirstPassword.run(password, id).changes === 1,
+    /** `former` is null for the first one; false when another password has been set meanwhile. */
+    replacePassword: (id: number, former: string | null, password: string) =>
+      replacePassword.run(password, id, former).changes === 1,
     register(id: number, entries: { password: string; nickname: string; invitedWith: string }) {
       register.run(entries.password, entries.nickname, entries.invitedWith, id)
     },

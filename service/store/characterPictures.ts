@@ -29,12 +29,16 @@ export function characterPictures(store: Store) {
     ofKind.all(account, character, use) as unknown as Row[]
   const drop = ({ id }: Row) => {
     remove.run(id)
-    files.remove(id)
+    store.afterwards(() => files.remove(id))
   }
 
   return {
-    list: (account: number, character: string, use: PictureUse) =>
-      list(account, character, use).map(({ id }) => id),
+    /** Their names, each the id with the ending of its kind; the latest first. */
+    names: (account: number, character: string, use: PictureUse) =>
+      list(account, character, use).flatMap(({ id }) => {
+        const kind = files.kind(id)
+        return kind ? [`${id}.${kind.ending}`] : []
+      }),
     /** The latest of its kind. */
     read(account: number, character: string, use: PictureUse) {
       const row = list(account, character, use)[0]
@@ -55,10 +59,10 @@ export function characterPictures(store: Store) {
     add(account: number, character: string, use: PictureUse, bytes: Uint8Array, now: number): string {
       const former = use === 'avatar' || use === 'portrait' ? list(account, character, use) : []
       const id = randomUUID()
-      files.write(id, bytes)
       store.transaction(() => {
         add.run(id, account, character, use, now)
         former.forEach(drop)
+        files.write(id, bytes)
       })
       return id
     },

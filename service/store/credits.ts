@@ -11,11 +11,13 @@ export function credits(store: Store) {
   const note = db.prepare(
     'insert into credit_entry (account_id, amount, balance, note, created_at) values (?, ?, ?, ?, ?)',
   )
-  const sums = db.prepare(`
-    select coalesce(sum(amount) filter (where amount > 0), 0) as topup,
-      coalesce(sum(amount) filter (where created_at >= ?), 0) as daily
-    from credit_entry where account_id = ?`)
-  const round = (amount: number) => Math.round(amount * 100) / 100
+  const income = db.prepare(
+    'select total(amount) as sum from credit_entry where account_id = ? and amount > 0',
+  )
+  const since = db.prepare(
+    'select total(amount) as sum from credit_entry where account_id = ? and created_at >= ?',
+  )
+  const sumOf = (row: unknown) => Math.round((row as { sum: number }).sum * 100) / 100
 
   const move = (account: number, amount: number, reason: string) =>
     store.transaction(() => {
@@ -27,10 +29,10 @@ export function credits(store: Store) {
   return {
     balance: (account: number) => (read.get(account) as { credits: number } | undefined)?.credits ?? 0,
     /** All that ever came in, and how the balance has changed since `day` began. */
-    sums(account: number, day: number) {
-      const { topup, daily } = sums.get(day, account) as { topup: number; daily: number }
-      return { topup: round(topup), daily: round(daily) }
-    },
+    sums: (account: number, day: number) => ({
+      topup: sumOf(income.get(account)),
+      daily: sumOf(since.get(account, day)),
+    }),
     /** Takes the price; false, and nothing taken, when the balance is too low. */
     charge: (account: number, price: number, reason: string) => move(account, -price, reason),
     give: (account: number, amount: number, reason: string) => move(account, amount, reason),

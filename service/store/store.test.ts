@@ -1,7 +1,8 @@
-import { statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
+import { characterPictures } from './characterPictures.ts'
 
 test('a full disk refuses a change whole and in plain words, and the next one succeeds again', async () => {
   const { store, browser, logIn } = testService()
@@ -18,6 +19,24 @@ test('a full disk refuses a change whole and in plain words, and the next one su
 
   for (const table of ['credit_entry', 'failure']) store.db.exec(`drop trigger full_${table}`)
   expect(await begin()).toMatchObject({ status: 200, credits: 468 })
+})
+
+test('a change that fails leaves the pictures where they were', () => {
+  const { store, logIn, now } = testService()
+  const { account } = logIn()
+  const pictures = store.use(characterPictures)
+  pictures.add(account, 'lin', 'avatar', Buffer.from('old'), now())
+  expect(() =>
+    store.transaction(() => {
+      pictures.removeAll(account, 'lin')
+      throw new Error('disk is full')
+    }),
+  ).toThrow('disk is full')
+  expect(String(pictures.read(account, 'lin', 'avatar')?.bytes)).toBe('old')
+
+  pictures.add(account, 'lin', 'avatar', Buffer.from('new'), now())
+  expect(String(pictures.read(account, 'lin', 'avatar')?.bytes)).toBe('new')
+  expect(readdirSync(join(store.files, 'pictures'))).toHaveLength(1)
 })
 
 test('nobody else on the machine can read the store', () => {

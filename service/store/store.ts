@@ -16,6 +16,7 @@ export class Store {
   readonly files: string
   readonly #records = new Map<unknown, unknown>()
   #depth = 0
+  #afterwards: (() => void)[] = []
 
   constructor(folder: string) {
     this.files = join(folder, 'files')
@@ -41,10 +42,11 @@ export class Store {
     if (this.#depth > 0) return work()
     this.db.exec('begin immediate')
     this.#depth++
+    this.#afterwards = []
+    let result: T
     try {
-      const result = work()
+      result = work()
       this.db.exec('commit')
-      return result
     } catch (failure) {
       try {
         this.db.exec('rollback')
@@ -55,6 +57,14 @@ export class Store {
     } finally {
       this.#depth--
     }
+    for (const step of this.#afterwards) step()
+    return result
+  }
+
+  /** For what can't be taken back, such as removing a file: at once, or when the running transaction has succeeded. */
+  afterwards(step: () => void) {
+    if (this.#depth > 0) this.#afterwards.push(step)
+    else step()
   }
 
   close() {

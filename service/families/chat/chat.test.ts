@@ -89,6 +89,19 @@ test('a turn that a stopped service left open is answered when someone looks', a
   await vi.waitFor(async () => expect((await history()).at(-1)?.role).toBe('assistant'))
 })
 
+test('words that nobody waits with for an answer stay when the model fails, and cost nothing', async () => {
+  const conversation = talk()
+  const { store, service, skill, read, history, balance } = conversation
+  useModel(conversation)
+  vi.stubGlobal('fetch', async () => new Response('{}', { status: 401 }))
+  const at = store.use(messages).add(skill, 'user', '在吗', {}, service.now())
+  store.use(turns).add(skill, { client_msg_id: 'cv-9', at, price: 2, search: 0 })
+  await read('/api/chat/顾/pending')
+  await vi.waitFor(async () => expect(await read('/api/chat/顾/pending')).toEqual({ content: '' }))
+  expect(await history()).toMatchObject([{ role: 'user', content: '在吗' }])
+  expect(balance()).toBe(502)
+})
+
 test('history pages join without gap or double, whatever form the stamp has', async () => {
   const { send, history } = talk()
   // The clock stands still, and still no two messages share a stamp
@@ -126,6 +139,33 @@ test('a deleted message is gone from the history and from the memory of the char
   expect(await read('/api/chat/顾/delete', { ts: mine?.ts, role: 'user' })).toEqual({ success: true })
   expect((await history()).some(({ content }) => content === '我叫阿宁')).toBe(false)
   expect((await send('我叫啥？')).reply).not.toContain('阿宁')
+})
+
+test('who takes a message back before it is answered gets no answer and pays nothing', async () => {
+  const { send, read, history, balance } = talk({ REPLY_PACE: '0.4' })
+  const reply = send('发错了')
+  await vi.waitFor(async () => expect(await history()).toHaveLength(1))
+  const [mine] = await history()
+  await read('/api/chat/顾/delete', { ts: mine?.ts, role: 'user' })
+  expect(await reply).toEqual({ reply: '' })
+  expect(await history()).toEqual([])
+  expect(balance()).toBe(500)
+})
+
+test('an exchange that is taken back takes only its own lines out of the memory', async () => {
+  const { store, skill, read, send, history } = talk()
+  await send('我喜欢栗子')
+  const memory = '第一次见面那天，你说好。\n- 你喜欢栗子\n- 你怕打雷'
+  store.use(skills).change(skill, { memory })
+  const forget = (text: string) => read('/api/chat/顾/memory/remove', { text, assistant_text: '嗯' })
+  await forget('好')
+  expect(await read('/api/skills/顾/memory')).toEqual({ content: memory })
+
+  await read('/api/chat/顾/delete', { ts: (await history())[0]?.ts, role: 'user' })
+  await forget('我喜欢栗子')
+  expect(await read('/api/skills/顾/memory')).toEqual({
+    content: '第一次见面那天，你说好。\n- 你怕打雷',
+  })
 })
 
 test('a conversation can be searched, corrected, taken away and cleared', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type Context, Hono } from 'hono'
+import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
@@ -13,6 +13,8 @@ import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { ModelFailure } from '../../writer/model.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { sendFile } from '../sendFile.ts'
+import { memoryKeeper } from '../skills/memoryKeeper.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
@@ -56,6 +58,7 @@ export function chat(service: Service) {
   const conversation = conversations(service)
   const ownWill = initiative(service)
   const lives = lifeKeeper(service)
+  const memory = memoryKeeper(service)
 
   const routes = new Hono<Asked>()
   routes.use('*', loggedIn)
@@ -134,6 +137,7 @@ export function chat(service: Service) {
   routes.post('/:slug/clear', its, (c) => {
     const { id, slug } = c.get('skill')
     store.transaction(() => {
+      conversation.withdraw(c.get('skill'))
       history.clear(id)
       sent.clear(id)
       known.clear(id)
@@ -167,6 +171,7 @@ export function chat(service: Service) {
       return c.json({ success: false, error: '这条消息不在记录里了' }, 404)
     }
     store.transaction(() => {
+      conversation.withdraw(c.get('skill'), message.at)
       history.remove(id, message.at)
       known.forget(id, message.at)
     })
@@ -177,14 +182,14 @@ export function chat(service: Service) {
   routes.post('/:slug/memory/remove', its, async (c) => {
     const body = await checkedBody(c, Exchange)
     if (!body) return c.json(wrongBody, 400)
-    const skill = c.get('skill')
-    const gone = [body.text, ...body.assistant_text.split('\n')].map((text) => text.trim()).filter(Boolean)
-    const memory = skill.memory.split('\n').filter((line) => !gone.some((text) => line.includes(text)))
-    records.change(skill.id, { memory: memory.join('\n') })
+    memory.forget(c.get('skill'), body.text, body.assistant_text)
     return c.json({ success: true })
   })
 
-  routes.get('/:slug/export', its, (c) => download(c, conversationAsText(store, c.get('skill'), now())))
+  routes.get('/:slug/export', its, (c) => {
+    const { name, text } = conversationAsText(store, c.get('skill'), now())
+    return sendFile(c, 'chat.txt', name, text)
+  })
 
   routes.get('/:slug/auto-read', its, (c) => {
     const { auto_read } = c.get('skill')
@@ -198,13 +203,4 @@ export function chat(service: Service) {
   })
 
   return routes
-}
-
-function download(c: Context, { name, text }: { name: string; text: string }) {
-  c.header('content-type', 'text/plain; charset=utf-8')
-  c.header(
-    'content-disposition',
-    `attachment; filename="chat.txt"; filename*=UTF-8''${encodeURIComponent(name)}`,
-  )
-  return c.body(text)
 }

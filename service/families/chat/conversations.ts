@@ -119,7 +119,7 @@ export function conversations(service: Service) {
       if (!sent.find(skill.id, turn.client_msg_id)) return { reply: '' }
       const said = history.find(skill.id, turn.at)
       const at = bubbles.map((bubble) => history.add(skill.id, 'assistant', bubble, {}, now())).at(-1)
-      if (said) remember(skill.id, turn.at, text)
+      if (said) remember(skill.id, turn.at, said.content)
       records.touch(skill.id, now())
       life.chatted(skill.account_id, skill.slug)
       const intervention = interventionFor(text)
@@ -138,17 +138,22 @@ export function conversations(service: Service) {
     })
   }
 
-  /** The user gets message and credits back, to send it again. */
-  function takeBack(skill: StoredSkill, turn: Turn) {
+  /** The user gets the credits back, and the message to send it again; `isAwaited`: somebody is there to take it. */
+  function takeBack(skill: StoredSkill, turn: Turn, isAwaited = true) {
     store.transaction(() => {
       if (!sent.find(skill.id, turn.client_msg_id)) return
       sent.remove(skill.id, turn.client_msg_id)
-      history.remove(skill.id, turn.at)
+      if (isAwaited) history.remove(skill.id, turn.at)
       if (turn.price > 0) money.give(skill.account_id, turn.price, '主聊退回')
     })
   }
 
-  async function write(skillId: number, id: string, writing: Writing): Promise<SkillSendReply> {
+  async function write(
+    skillId: number,
+    id: string,
+    writing: Writing,
+    isAwaited: boolean,
+  ): Promise<SkillSendReply> {
     const skill = records.byId(skillId)
     const turn = sent.find(skillId, id)
     if (!skill || !turn) return { reply: '' }
@@ -168,7 +173,7 @@ export function conversations(service: Service) {
       if (bubbles.length === 0) throw new ModelFailure('模型没有给出回答，请重试')
       return settle(skill, turn, text, bubbles)
     } catch (failure) {
-      takeBack(skill, turn)
+      takeBack(skill, turn, isAwaited)
       throw failure
     } finally {
       writing.text = ''
@@ -176,12 +181,12 @@ export function conversations(service: Service) {
   }
 
   /** One reply after another for each character, each written once however many ask for it. */
-  function answer(skill: number, id: string): Promise<SkillSendReply> {
+  function answer(skill: number, id: string, isAwaited = true): Promise<SkillSendReply> {
     const writing = open.get(skill) ?? { text: '', replies: new Map(), last: Promise.resolve() }
     open.set(skill, writing)
     const begun = writing.replies.get(id)
     if (begun) return begun
-    const reply = writing.last.then(() => write(skill, id, writing))
+    const reply = writing.last.then(() => write(skill, id, writing, isAwaited))
     writing.replies.set(id, reply)
     writing.last = reply
       // Whoever asked hears of the failure; the next reply comes all the same
@@ -214,11 +219,15 @@ export function conversations(service: Service) {
         return { done: true }
       }),
     answer,
+    /** Nobody waits for an answer to words that are taken away, and nobody pays for one. */
+    withdraw(skill: StoredSkill, at?: number) {
+      for (const turn of sent.open(skill.id)) if (at === undefined || turn.at === at) takeBack(skill, turn)
+    },
     /** What is written so far of the replies that the character owes; undefined when it owes none. */
     pending(skill: number): string | undefined {
       const owed = sent.open(skill)
       // A service that was stopped while it wrote goes on where someone looks
-      for (const { client_msg_id } of owed) answer(skill, client_msg_id).catch(() => {})
+      for (const { client_msg_id } of owed) answer(skill, client_msg_id, false).catch(() => {})
       return owed.length ? open.get(skill)?.text || '…' : undefined
     },
   }

@@ -2,7 +2,6 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { GeneratedImage } from '../../../contract/skill.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
-import { pictureKind } from '../../guards/pictures.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
@@ -54,12 +53,9 @@ export function image(service: Service) {
     const key = c.req.param('key')
     const id = idIn(key)
     if (id) return sendPicture(c, pictures.find(account, id, 'generated'), id)
-    const images = pictures.list(account, key, 'generated').flatMap((one): GeneratedImage[] => {
-      const file = pictures.find(account, one, 'generated')
-      if (!file) return []
-      const filename = `${one}.${pictureKind(file.bytes)?.ending ?? 'png'}`
-      return [{ filename, path: `/api/image/generated/${filename}` }]
-    })
+    const images = pictures
+      .names(account, key, 'generated')
+      .map((filename): GeneratedImage => ({ filename, path: `/api/image/generated/${filename}` }))
     return c.json({ images })
   })
   routes.delete('/generated/:key/:filename', (c) => {

@@ -12,7 +12,7 @@ import { type LifeRow, lives } from '../../store/lives.ts'
 import { achievementsOf, unlockReached } from './achievements.ts'
 import { beginLife } from './beginLife.ts'
 import { addDays, daysBetween, dayText } from './days.ts'
-import type { Life } from './lifeState.ts'
+import { addEvents, type Life } from './lifeState.ts'
 import { liveDay, worldTime } from './liveDay.ts'
 import { decide } from './turnings.ts'
 
@@ -50,12 +50,14 @@ export function lifeKeeper({ store, now }: Service) {
       if (!row?.is_enabled || row.is_paused) return row
       const today = dayText(now())
       const missed = daysBetween(row.lived_until, today)
-      if (missed <= 0) return row
+      // Who travels west finds today lived already; what lies further ahead, a wrong clock has lived
+      if (missed === 0 || missed === -1) return row
+      const days = missed < 0 ? 1 : Math.min(missed, MOST_DAYS_AT_ONCE)
 
       let life = copy(row)
       let isPaused = 0
       life._offline_narrative = ''
-      for (let back = Math.min(missed, MOST_DAYS_AT_ONCE) - 1; back >= 0; back--) {
+      for (let back = days - 1; back >= 0; back--) {
         if (!money.charge(account, PRICE, `${life.name}的生活`)) {
           isPaused = 1
           break
@@ -118,7 +120,6 @@ export function lifeKeeper({ store, now }: Service) {
 
   return {
     open,
-    advance,
     record(account: number, character: string) {
       const found = open(account, character)
       return found && recordOf(account, found)
@@ -227,18 +228,15 @@ export function lifeKeeper({ store, now }: Service) {
         change(account, character, (life) => ({
           life: {
             ...life,
-            events: [
-              ...life.events,
-              {
-                id: `stars-${key}`,
-                date: dayText(now()),
-                title: '收到你的星币',
-                description: `收到了 ${amount} 星币，舍不得花，先放在小盒子里。`,
-                sentiment: 'positive',
-                type: 'gift',
-                status: 'resolved',
-              },
-            ],
+            events: addEvents(life, {
+              id: `stars-${key}`,
+              date: dayText(now()),
+              title: '收到你的星币',
+              description: `收到了 ${amount} 星币，舍不得花，先放在小盒子里。`,
+              sentiment: 'positive',
+              type: 'gift',
+              status: 'resolved',
+            }),
           },
           result: true,
         }))

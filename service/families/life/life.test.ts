@@ -70,6 +70,38 @@ test('without credits no life begins', async () => {
   expect((await ask('lin')).status).toBe(404)
 })
 
+test('a clock that was ahead for a while does not hold a life up', async () => {
+  const { ask, balanceNow, pass } = world()
+  await ask('lin/enable', { meta: null })
+  pass(365 * day)
+  await ask('lin')
+  pass(-364 * day)
+  const before = balanceNow()
+  expect((await ask('lin')).reply.life._cumulative_days).toBe(2)
+  await ask('lin')
+  expect(balanceNow()).toBe(before - 32)
+})
+
+test('a life ends with its character, and costs nothing from then on', async () => {
+  const { ask, balanceNow, pass, app, headers } = world()
+  const agents = app.browser({ headers })
+  await agents('/api/agent/profile/save', { agent: { id: 'a1', name: '林' } })
+  await ask('a1/enable', { meta: null })
+  await agents('/api/agent/profile/delete', { agentId: 'a1' })
+  pass(day)
+  await ask('light-tick', {})
+  expect((await ask('a1')).status).toBe(404)
+  expect(balanceNow()).toBe(468)
+})
+
+test('a life can be taken along, whatever sign its name ends with', async () => {
+  const { ask, app, headers } = world()
+  await ask('lin/enable', { meta: { name: '林\ud83d' } })
+  const file = await app.ask('/api/agent/life/lin/export', { headers })
+  expect(file.headers.get('content-disposition')).toContain(encodeURIComponent('林'))
+  expect(await file.text()).toContain('时间线')
+})
+
 test('the diary stays closed until the character knows the user', async () => {
   const { ask } = world()
   await ask('lin/enable', { meta: null })

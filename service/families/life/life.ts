@@ -7,6 +7,7 @@ import type { Service } from '../../service.ts'
 import { agents } from '../../store/agents.ts'
 import { credits } from '../../store/credits.ts'
 import { skills } from '../../store/skills.ts'
+import { sendFile } from '../sendFile.ts'
 import { lifeKeeper } from './keeper.ts'
 import { lifeAsText } from './lifeAsText.ts'
 
@@ -144,11 +145,7 @@ export function life(service: Service) {
   routes.get('/life/:id/export', (c) => {
     const found = keeper.open(c.get('account'), c.req.param('id'))
     if (!found) return c.json(noLife, 404)
-    const name = encodeURIComponent(`${found.life.name}的生活.txt`)
-    return c.body(lifeAsText(found.life), 200, {
-      'Content-Type': 'text/plain; charset=utf-8',
-      'Content-Disposition': `attachment; filename="life.txt"; filename*=UTF-8''${name}`,
-    })
+    return sendFile(c, 'life.txt', `${found.life.name}的生活.txt`, lifeAsText(found.life))
   })
   return routes
 }

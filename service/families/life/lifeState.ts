@@ -48,6 +48,7 @@ export const within = (value: number) => Math.round(Math.min(1, Math.max(0, valu
 export const money = (value: number) => Math.round(value)
 /** Long lists keep their newest part, so that a life of years stays small. */
 export const newest = <T>(list: T[], count: number) => list.slice(-count)
+export const addEvents = (life: Life, ...events: LifeEvent[]) => newest([...life.events, ...events], 60)
 
 export function filled(
   text: string,

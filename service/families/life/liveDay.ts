@@ -2,7 +2,17 @@ import type { LifeEvent, LifeRecord } from '../../../contract/life.ts'
 import { pick } from '../../random.ts'
 import { daysBetween, festivalsOn, isWeekend } from './days.ts'
 import { stepGoal } from './goals.ts'
-import { filled, type Life, money, moodWord, newest, pickFresh, type Random, within } from './lifeState.ts'
+import {
+  addEvents,
+  filled,
+  type Life,
+  money,
+  moodWord,
+  newest,
+  pickFresh,
+  type Random,
+  within,
+} from './lifeState.ts'
 import { turningOn } from './turnings.ts'
 import { type Happening, happenings, worldOf } from './worlds.ts'
 import { diaryOf, dreamOf, letterFor } from './writings.ts'
@@ -155,7 +165,7 @@ export function liveDay(life: Life, day: string, isAway: boolean, random: Random
         60,
       ),
     },
-    events: newest([...life.events, ...events], 60),
+    events: addEvents(life, ...events),
     log: {
       today: schedule.map(({ time, activity }) => ({ time, content: activity })),
       history: newest(

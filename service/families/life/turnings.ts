@@ -1,4 +1,4 @@
-import { filled, type Life, money, newest, type Random, within } from './lifeState.ts'
+import { addEvents, filled, type Life, money, type Random, within } from './lifeState.ts'
 import { turnings } from './worlds.ts'
 
 /** A decision under way runs out by itself; a new one comes about every ten days. */
@@ -42,22 +42,16 @@ export function decide(
       wallet: choice.money
         ? { ...life.wallet, balance: life.wallet.balance + money(choice.money * life.wallet.monthly_income) }
         : life.wallet,
-      events: newest(
-        [
-          ...life.events,
-          {
-            id: `turning-${day}`,
-            date: day,
-            title: turning.title,
-            description: turning.description,
-            sentiment: choice.mood >= 0 ? 'positive' : 'neutral',
-            type: 'big',
-            status: 'resolved',
-            outcome,
-          },
-        ],
-        60,
-      ),
+      events: addEvents(life, {
+        id: `turning-${day}`,
+        date: day,
+        title: turning.title,
+        description: turning.description,
+        sentiment: choice.mood >= 0 ? 'positive' : 'neutral',
+        type: 'big',
+        status: 'resolved',
+        outcome,
+      }),
       timeline: [
         ...life.timeline,
         {

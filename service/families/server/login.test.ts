@@ -148,6 +148,19 @@ test('a new password by code ends every login made with the old one', async () =
   expect(await thief('/api/server/login', entries)).toMatchObject({ status: 401 })
 })
 
+test('nobody slips in by the old password while a new one is being set', async () => {
+  const { browser, lastCode } = phoneOwner()
+  const [owner, ...thieves] = Array.from({ length: 9 }, () => browser())
+  await owner?.('/api/server/send-code', { phone: '13800000000' })
+  const reset = { phone: '13800000000', code: lastCode(), new_password: 'ink2paper' }
+  const entries = { username: '13800000000', password: 'paper-and-ink' }
+  await Promise.all([
+    owner?.('/api/server/reset-password', reset),
+    ...thieves.map((thief) => thief('/api/server/login', entries)),
+  ])
+  for (const thief of thieves) expect(await thief('/api/server/startup-data')).toMatchObject({ status: 401 })
+})
+
 test('one tap opens an account of this browser only, which gets its password once', async () => {
   const { browser } = phoneOwner()
   const [mine, other] = [browser(), browser()]

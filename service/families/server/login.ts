@@ -46,8 +46,10 @@ export function login(service: Service) {
       if (!posted.ok) return c.json(posted.refusal, 400)
       const { username, password, remember_me } = posted.entries
       const account = people.byPhone(username)
-      // One answer for both, so that nobody learns which numbers have an account
-      if (!(await isPassword(password, account?.password)) || !account) {
+      const isRight = await isPassword(password, account?.password)
+      // One answer for all, so that nobody learns which numbers have an account; the old password ends with a reset
+      // that came while it was looked at
+      if (!account || !isRight || people.byId(account.id)?.password !== account.password) {
         return c.json({ success: false, error: '密码错误或手机号错误' }, 401)
       }
       return c.json(await openLogin(c, service, account, remember_me))

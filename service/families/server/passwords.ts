@@ -32,7 +32,7 @@ export function passwords(service: Service) {
         return c.json({ success: false, error: '登录信息已失效，请重新一键登录' }, 400)
       }
       const hashed = await hashPassword(new_password)
-      if (!people.setFirstPassword(account.id, hashed)) {
+      if (!people.replacePassword(account.id, null, hashed)) {
         return c.json({ success: false, error: '已设置过登录密码，请直接登录' }, 409)
       }
       return c.json({ success: true })
@@ -56,10 +56,13 @@ export function passwords(service: Service) {
       if (!posted.ok) return c.json(posted.refusal, 400)
       const { old_password, new_password } = posted.entries
       const account = people.byId(c.get('account'))
-      if (!account || !(await isPassword(old_password, account.password))) {
+      const isRight = account && (await isPassword(old_password, account.password))
+      if (
+        !isRight ||
+        !people.replacePassword(account.id, account.password, await hashPassword(new_password))
+      ) {
         return c.json({ success: false, error: '原密码错误' }, 400)
       }
-      people.setPassword(account.id, await hashPassword(new_password))
       held.endAll(account.id, c.get('login').id)
       return c.json({ success: true })
     })

@@ -3,6 +3,7 @@ import { appSettings } from '../../store/appSettings.ts'
 import { facts } from '../../store/facts.ts'
 import { messages } from '../../store/messages.ts'
 import { type StoredSkill, skills } from '../../store/skills.ts'
+import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { askModel, ModelFailure } from '../../writer/model.ts'
 
@@ -28,7 +29,7 @@ function fresh(memory: string, lines: string[]): string[] {
 
 /** Adds to what a character remembers of its user. */
 export function memoryKeeper(service: Service) {
-  const { store } = service
+  const { store, now } = service
   const records = store.use(skills)
   const history = store.use(messages)
   const known = store.use(facts)
@@ -92,6 +93,22 @@ export function memoryKeeper(service: Service) {
         records.change(skill.id, { extracted_until: last.at })
         return { new_count: rows.length, memory_preview, persona_preview: skill.persona.slice(0, 200) }
       }),
+
+    /**
+     * Takes an exchange back out: its words, and what was learnt from them alone. Only whole lines go, since a short
+     * word stands in many memories.
+     */
+    forget({ id }: StoredSkill, text: string, answer: string) {
+      const stillKnown = new Set(known.of(id).map(({ kind, value }) => factWords[kind](value)))
+      const told = factsIn(text, now()).map(({ kind, value }) => factWords[kind](value))
+      const gone = new Set(
+        [...`${text}\n${answer}`.split('\n'), ...told.filter((words) => !stillKnown.has(words))]
+          .map((line) => bare(line).slice(0, LONGEST_LINE))
+          .filter(Boolean),
+      )
+      const lines = (records.byId(id)?.memory ?? '').split('\n').filter((line) => !gone.has(bare(line)))
+      records.change(id, { memory: lines.join('\n') })
+    },
 
     /** How many messages an extraction would go through, a thousand at most. */
     waiting: (skill: StoredSkill) => history.countAfter(skill.id, skill.extracted_until, 1000),

@@ -1,20 +1,17 @@
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
 import type { SkillFields } from '../../store/skills.ts'
+import { typedAge } from '../typedAge.ts'
 
 const text = (most: number) => v.pipe(v.string(), v.maxLength(most))
 
-const Age = v.pipe(
-  v.nullable(v.union([v.number(), v.string()])),
-  v.transform((age) => (age === null || age === '' ? null : Number(age))),
-  v.nullable(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(100_000))),
-)
 const Voice = v.looseObject({ source: text(100), voice_id: text(500) })
 
 const common = {
   name: v.optional(text(100)),
   gender: v.optional(text(20)),
-  age: v.optional(Age),
+  /** Some characters are older than people get. */
+  age: v.optional(typedAge(100_000)),
   /** An address may be a picked picture as a data address. */
   avatar: v.optional(v.nullable(text(28_000_000))),
   profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(text(2000)) }))),

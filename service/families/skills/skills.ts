@@ -5,10 +5,9 @@ import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
-import { bonds } from '../../store/bonds.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
-import { lives } from '../../store/lives.ts'
 import { type StoredSkill, skills as skillRecords } from '../../store/skills.ts'
+import { traces } from '../../store/traces.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { memoryKeeper } from './memoryKeeper.ts'
@@ -49,9 +48,13 @@ export function skills(service: Service) {
     const { slug, initial_memory, initial_persona, avatar, ...given } = body
     const account = c.get('account')
     const fields = fieldsOf({ name: slug, ...given, memory: initial_memory, persona: initial_persona })
-    const id = records.add(account, slug, fields, now())
-    if (id === undefined) return c.json({ success: false, error: '已经有这个角色了' }, 409)
-    records.change(id, { avatar: keepAvatar(account, slug, avatar) })
+    // Half a character would stand in the way of the next try
+    const isNew = store.transaction(() => {
+      const id = records.add(account, slug, fields, now())
+      if (id !== undefined) records.change(id, { avatar: keepAvatar(account, slug, avatar) })
+      return id !== undefined
+    })
+    if (!isNew) return c.json({ success: false, error: '已经有这个角色了' }, 409)
     return c.json({ success: true, slug }, 201)
   })
 
@@ -83,9 +86,7 @@ export function skills(service: Service) {
     if (isOfficial) return c.json({ success: false, error: '官方角色不能删除' }, 403)
     store.transaction(() => {
       records.remove(id)
-      store.use(lives).remove(account_id, slug)
-      store.use(bonds).forget(account_id, slug)
-      pictures.removeAll(account_id, slug)
+      store.use(traces).remove(account_id, slug)
     })
     return c.json({ success: true })
   })

@@ -7,21 +7,14 @@ import type { Service } from '../../service.ts'
 import { pictures } from '../../store/pictures.ts'
 import { profiles } from '../../store/profiles.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
+import { typedAge } from '../typedAge.ts'
 
 const Text = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)))
-/** Forms send their empty number fields as text or null. */
-const Age = v.optional(
-  v.pipe(
-    v.nullable(v.union([v.number(), v.string()])),
-    v.transform((age) => (age === null || age === '' ? null : Number(age))),
-    v.nullable(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(150))),
-  ),
-)
 
 export const ProfileFields = {
   gender: Text(10),
   bio: Text(200),
-  age: Age,
+  age: v.optional(typedAge(150)),
   birthday: v.optional(v.pipe(v.string(), v.regex(/^(\d{4}-\d{2}-\d{2})?$/))),
 }
 const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_000) })
