@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf } from './fields.ts'
 import type { BigEvent } from './life.ts'
 
 /**
@@ -65,6 +66,9 @@ export interface SkillMessage {
   liked?: boolean
 }
 
+/** The service takes no longer text in one message. */
+export const LONGEST_MESSAGE = 20_000
+
 /** Body of `POST /api/chat/<slug>/send`. */
 export interface SkillSendRequest {
   message: string
@@ -116,10 +120,6 @@ export interface SkillSendReply {
   credits?: number
 }
 
-type Fields = Record<string, unknown>
-
-const fieldsOf = (value: unknown): Fields | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const numberOf = (value: unknown) => {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

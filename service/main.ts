@@ -15,7 +15,10 @@ const server = serve(
     console.log(`ready http://${address.includes(':') ? `[${address}]` : address}:${port}/`),
 )
 server.on('error', (failure) => {
-  console.error(`The service can't listen on ${settings.host}:${settings.port}:`, failure.message)
+  console.error(
+    `The service can't listen on ${settings.host}:${settings.port}; $PORT names another:`,
+    failure.message,
+  )
   process.exit(1)
 })
 

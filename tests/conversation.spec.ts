@@ -86,6 +86,24 @@ test('scrolling back brings older messages and keeps the place of those being re
   expect(await rows(page).last().textContent()).not.toBe(newest)
 })
 
+test('the markup of a message is shown, and a tap opens its picture', async ({ page, newUser }) => {
+  await newUser(page)
+  const picture = '/api/market/stickers/download/pack_builtin_yellow/s01'
+  const content = `**重** [大哭] [点我](https://a.cn/?a=1&b=2) ![图](${picture}) <img src=x onerror=alert(1)>`
+  await page.route('**/history', (route) =>
+    route.fulfill({ json: [{ role: 'assistant', content, ts: '20260105_213000_000000' }] }),
+  )
+  await page.goto(chat('林小满'))
+  const words = page.locator('.words')
+  await expect(words.locator('strong')).toHaveText('重')
+  await expect(words.getByAltText('大哭')).toBeVisible()
+  const link = words.getByRole('link', { name: '点我' })
+  await expect(link).toHaveAttribute('href', 'https://a.cn/?a=1&b=2')
+  await expect(link).toHaveAttribute('target', '_blank')
+  await words.locator(`img[src="${picture}"]`).click()
+  await expect(page.locator(`#layers img[src="${picture}"]`)).toBeVisible()
+})
+
 test('a reply on its way stays with its own character', async ({ page, newUser }) => {
   await newUser(page)
   await page.goto(chat('林小满'))

@@ -104,7 +104,7 @@ test('two apps make a folder, which gives way when one is carried out', async ({
   await expect(page.locator('[data-block^="folder:"]')).toHaveAttribute('data-block', /^folder:\d{13}$/)
   await page.getByRole('button', { name: '文件夹' }).tap()
   await page.getByTitle('重命名').tap()
-  await page.getByPlaceholder('文件夹名字').fill('  常用 ')
+  await page.getByPlaceholder('文件夹名字').pressSequentially('  常用 ') // Over the old name
   await page.keyboard.press('Enter')
   const overlay = page.locator('.folder-overlay')
   await expect(overlay.getByRole('heading')).toHaveText('常用')

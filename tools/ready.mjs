@@ -1,5 +1,5 @@
 // Makes a fresh clone ready with nothing but Node and npm: node tools/ready.mjs [install] [build] [chromium]
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -7,8 +7,25 @@ import { fileURLToPath } from 'node:url'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
+/** @param {string} reason @returns {never} */
+function giveUp(reason) {
+  console.error(reason)
+  process.exit(1)
+}
+
 /** @param {string} command @param {string[]} args */
-const run = (command, args) => execFileSync(command, args, { stdio: 'inherit' })
+function run(command, args) {
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit' })
+  if (error) giveUp(`${command} can't be started: ${error.message}`)
+  if (status !== 0) process.exit(1) // It has said itself why
+}
+
+/** The tools that build and test need one of these, and fail without a word about it. */
+function checkNode() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+  const isFit = major >= 24 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
+  if (!isFit) giveUp(`This needs Node 20.19+, 22.12+ or 24+; here runs ${process.versions.node}.`)
+}
 
 /** The browser for tests: $CHROMIUM, or the first known name on PATH. The headless shell is three times as fast. */
 export function findChromium() {
@@ -35,7 +52,7 @@ const steps = {
   chromium() {
     if (findChromium()) return
     if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
-      throw new Error('The browser tests need Chromium: put it on PATH or name it in $CHROMIUM.')
+      giveUp('The browser tests need Chromium: put it on PATH or name it in $CHROMIUM.')
     }
     const quiet = ['-qq', '-o', 'Dpkg::Use-Pty=0']
     run('apt-get', [...quiet, 'update'])
@@ -51,5 +68,6 @@ const steps = {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  checkNode()
   for (const step of process.argv.slice(2)) steps[/** @type {keyof typeof steps} */ (step)]()
 }

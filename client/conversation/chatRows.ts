@@ -55,10 +55,10 @@ export class ChatRows {
   #before: Date | undefined
   #today = ''
 
-  of(messages: ChatEntry[]): ChatRow[] {
-    const today = new Date().toDateString()
+  /** `today` names the day on which the labels are read. */
+  of(messages: ChatEntry[], today = new Date().toDateString()): ChatRow[] {
     const isContinued =
-      this.#today === today && // Else "today" has become yesterday
+      this.#today === today &&
       this.#rows.length <= messages.length &&
       this.#rows.every(({ message }, place) => message === messages[place])
     if (!isContinued) this.#forget()

@@ -62,6 +62,20 @@ test('a message counts as sent when the history has it after all', () => {
   expect([failed._failed, failed._retryable]).toEqual([false, false])
 })
 
+test('an answer that was long on its way takes nothing of what was said meanwhile', () => {
+  const old = [user('早', stamp(1)), reply('早呀', stamp(2))]
+  const talk = shown([user('在吗', stamp(10)), reply('在', stamp(11)), reply('怎么了', stamp(11, 1))])
+  const words = (list: ChatEntry[]) => list.map(({ content }) => content)
+  expect(words(mergeHistory(talk, old))).toEqual(['早', '早呀', '在吗', '在', '怎么了'])
+  expect(words(mergeHistory(talk, []))).toEqual(['在吗', '在', '怎么了'])
+})
+
+test('a failed message is not taken for an old one with the same words', () => {
+  const failed = sent('早', 10, { _failed: true })
+  const merged = mergeHistory([failed], [user('早', '20260104_213010_000000')])
+  expect(merged.map(({ _failed }) => _failed)).toEqual([undefined, true])
+})
+
 test('a reload keeps what failed and what is under way, each in its place', () => {
   const old = [user('早', stamp(1)), reply('早呀', stamp(20))]
   const [first, second] = shown(old)

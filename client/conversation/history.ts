@@ -1,5 +1,5 @@
 import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../contract/chat.ts'
-import { type ChatEntry, entryOf } from './entries.ts'
+import { type ChatEntry, entryOf, isServiceStamp } from './entries.ts'
 import { splitImageMessages } from './replyText.ts'
 
 const wordsOf = ({ role, content, images = [] }: SkillMessage) => [role, content.trim(), ...images].join('\n')
@@ -14,6 +14,9 @@ function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[
   return history.slice(Math.max(0, history.findIndex(isKnown))).filter((message) => !isKnown(message))
 }
 
+/** The service keeps a message soon after it was written here. An older one only has the same words. */
+const ARRIVES_WITHIN_MS = 10 * 60_000
+
 /**
  * Finds the entries that were added here in the service's history and gives them its stamps, by which it knows them when
  * they are recalled or deleted. `first` was just answered, so it is there and chooses first.
@@ -27,6 +30,7 @@ export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first
     const distance = ({ ts }: SkillMessage) => Math.abs(chatTsToMillis(ts) - chatTsToMillis(entry.ts))
     const [match] = [...open]
       .filter((message) => message.ts !== undefined && wordsOf(message) === words)
+      .filter((message) => entry === first || distance(message) < ARRIVES_WITHIN_MS)
       .sort((one, other) => distance(one) - distance(other))
     if (!match) continue
     open.delete(match)
@@ -48,8 +52,9 @@ export function newReplies(history: SkillMessage[], entries: ChatEntry[], own?: 
 const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
 
 /**
- * The list after a reload. Entries that stay are the same objects, so that what the user opened stays open; what the
- * service doesn't have, because its send failed or is under way, keeps its place.
+ * The list after a reload. Entries that stay are the same objects, so that what the user opened stays open. What the
+ * answer can't hold keeps its place: a send that failed or is under way, and whatever was said while the answer was on
+ * its way.
  */
 export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): ChatEntry[] {
   adoptStamps(entries, history)
@@ -58,8 +63,12 @@ export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): Cha
     const entry = shown.get(keyOf(message))
     return entry ? Object.assign(entry, message) : entryOf(message)
   })
+  const newest = String(history.at(-1)?.ts ?? '')
   for (const entry of entries) {
-    if (!entry._isLocal || !(entry._failed || entry._isSending)) continue
+    const isMissing = entry._isLocal
+      ? entry._failed || entry._isSending
+      : isServiceStamp(entry.ts) && String(entry.ts) > newest
+    if (!isMissing || merged.includes(entry)) continue
     const moment = chatTsToMillis(entry.ts)
     const place = merged.findLastIndex(({ ts }) => chatTsToMillis(ts) <= moment)
     merged.splice(place + 1, 0, entry)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { question } from '../shell/notices/notices.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
 import { chatService, kept, openChat } from './testService.ts'
@@ -70,6 +70,39 @@ test('a reply still being written is shown as it grows, then as it was kept', as
   await wait(2000)
   expect(bubbles()).toEqual(['讲个故事', '从前有座山。', '讲完了。'])
   expect([chatInfo.value.typing, screen.find('.is-writing').exists()]).toEqual([false, false])
+})
+
+test('a reply being written is taken up again after the service was away', async () => {
+  const history = [kept('user', '讲个故事')]
+  const away = new Response('<html>', { status: 502 })
+  const written = [{ content: '从前' }, away, { content: '' }]
+  chatService({ history: () => history, pending: () => written.shift() })
+  const { wait, bubbles } = await openChat()
+  await wait(2000)
+  expect([bubbles(), chatInfo.value.typing]).toEqual([['讲个故事', '从前'], false])
+  history.push(kept('assistant', '从前有座山。'))
+  await wait(2100)
+  expect(bubbles()).toEqual(['讲个故事', '从前有座山。'])
+})
+
+test('a history that the service could not give is asked for again', async () => {
+  let isAway = true
+  chatService({
+    history: () => (isAway ? new Response('{"error":"x"}', { status: 500 }) : [kept('assistant', '早')]),
+  })
+  const { wait, bubbles } = await openChat()
+  isAway = false
+  await wait(5100)
+  expect(bubbles()).toEqual(['早'])
+})
+
+test('what was said today is of yesterday after midnight', async () => {
+  chatService({ history: () => [kept('assistant', '晚安')] })
+  const { wait, screen } = await openChat()
+  expect(screen.find('.divider').text()).toMatch(/^21:/)
+  vi.setSystemTime(new Date(2026, 0, 6, 8, 0))
+  await wait(60_000)
+  expect(screen.find('.divider').text()).toMatch(/^昨天 21:/)
 })
 
 test('a message that the character sends by itself comes, and what failed stays', async () => {

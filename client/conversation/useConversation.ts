@@ -29,7 +29,7 @@ const nothing = () => undefined
 export function useConversation(slug: string) {
   const chat = useChatState(slug)
   const replies = useReplies(chat)
-  const { pollPendingReply } = usePendingReply(chat, replies)
+  const { pollPendingReply } = usePendingReply(chat, replies, loadConversation)
   const { resetPaging, ...paging } = useOlderMessages(chat)
   const { hasOwnBackground, applyChatBackground } = useChatBackground(slug)
   const { requestContextGreeting, checkFollowup } = useFirstWords(chat, replies, loadConversation)
@@ -55,6 +55,7 @@ export function useConversation(slug: string) {
     if (history) {
       chat.historyList.value = history
       chat.replace(mergeHistory(chat.messages.value, history.map(liftImageMarkup)))
+      chat.pendingText.value = ''
     }
     resetPaging()
     chat.loads.value++
@@ -64,7 +65,7 @@ export function useConversation(slug: string) {
     // Without the history nobody knows whether the conversation is quiet
     clearTimeout(next)
     if (history) next = setTimeout(() => void requestContextGreeting(), GREET_AFTER_MS)
-    else if (answer === undefined) next = setTimeout(() => void loadConversation(), LOAD_AGAIN_MS)
+    else if (!chat.isNobody.value) next = setTimeout(() => void loadConversation(), LOAD_AGAIN_MS)
     void pollPendingReply()
   }
 
@@ -105,7 +106,7 @@ export function useConversation(slug: string) {
   })
   onScopeDispose(() => clearTimeout(next))
 
-  const sending = useSending(chat, replies)
+  const sending = useSending(chat, replies, loadConversation)
   const textBox = useTextBox(chat)
   function submitInput() {
     if (sending.submitInput()) textBox.keepWriting()

@@ -1,5 +1,6 @@
 import { onMounted, onScopeDispose } from 'vue'
 import { chatTsToMillis } from '../../contract/chat.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
 import { useEvery } from '../kit/useEvery.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { authFetch } from '../shell/authFetch.ts'
@@ -24,15 +25,11 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
 
   async function readGreeting(): Promise<string> {
     const context = chat.messages.value.slice(-CONTEXT).map(({ role, content }) => ({ role, content }))
-    const response = await authFetch(
-      '/api/agent/context-greeting',
-      {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ slug: chat.slug, context }),
-      },
-      { timeout: 60_000, retries: 0, silent: true },
-    )
+    const response = await authFetch('/api/agent/context-greeting', jsonPost({ slug: chat.slug, context }), {
+      timeout: 60_000,
+      retries: 0,
+      silent: true,
+    })
     const { msg } = (await response.json()) as { msg?: unknown }
     return response.status === 200 && typeof msg === 'string' ? msg.trim() : ''
   }

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { useEvery } from '../kit/useEvery.ts'
 import { ChatRows } from './chatRows.ts'
 import type { ChatEntry } from './entries.ts'
 import { followedStretch, lastStretch, newerStretch, olderStretch } from './stretch.ts'
@@ -11,7 +12,14 @@ export function useMessages() {
   const isNearEnd = ref(true)
 
   const rows = new ChatRows()
-  const drawnRows = computed(() => rows.of(messages.value).slice(stretch.value.from, stretch.value.to))
+  /** What was said today is of yesterday after midnight, also in a chat that stays open. */
+  const today = ref(new Date().toDateString())
+  useEvery(60_000, () => {
+    today.value = new Date().toDateString()
+  })
+  const drawnRows = computed(() =>
+    rows.of(messages.value, today.value).slice(stretch.value.from, stretch.value.to),
+  )
 
   return {
     messages,

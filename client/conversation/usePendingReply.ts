@@ -8,7 +8,7 @@ import type { Replies } from './useReplies.ts'
 const ASK_EVERY_MS = 2000
 
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
-export function usePendingReply(chat: ChatState, replies: Replies) {
+export function usePendingReply(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Grows with every new start, so that the answers to an older one are dropped. */
   let round = 0
@@ -41,7 +41,10 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
       await follow(own)
     } catch (failure) {
       console.error('[chat] pending', failure)
-      if (own === round) stop()
+      if (own !== round) return
+      stop()
+      // What is shown of the reply stays until the service tells how it goes on
+      if (chat.pendingText.value) timer = setTimeout(() => void reload(), ASK_EVERY_MS)
     }
   }
 
@@ -60,9 +63,7 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   /** There is one for each screen: a new load begins anew. */
   async function pollPendingReply() {
     stop()
-    chat.pendingText.value = ''
-    if (chat.sendsInFlight.value) return // It brings its reply itself
-    await ask(round)
+    if (!chat.sendsInFlight.value) await ask(round) // Else the send brings its reply itself
   }
 
   onScopeDispose(stop)

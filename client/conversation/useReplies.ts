@@ -30,6 +30,13 @@ export function useReplies(chat: ChatState) {
     return history?.length ? history : undefined
   }
 
+  /** Whether the service has a message after all, and only its answer got lost. */
+  async function hasArrived(own: ChatEntry) {
+    const history = await readHistory()
+    if (history) adoptStamps(chat.messages.value, history)
+    return !own._isLocal
+  }
+
   /** The replies of a fresh history that aren't shown yet. */
   function unseenReplies(history: SkillMessage[], own?: ChatEntry) {
     adoptStamps(chat.messages.value, history, own)
@@ -116,7 +123,7 @@ export function useReplies(chat: ChatState) {
     await queue(kept.length ? kept : [{ role: 'assistant', content, ts: Date.now() }])
   }
 
-  return { readHistory, unseenReplies, takeReply, takeGreeting }
+  return { readHistory, hasArrived, unseenReplies, takeReply, takeGreeting }
 }
 
 export type Replies = ReturnType<typeof useReplies>

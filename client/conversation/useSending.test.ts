@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SkillMessage } from '../../contract/chat.ts'
+import { chatStamp, type SkillMessage } from '../../contract/chat.ts'
 import { chatService, kept, openChat } from './testService.ts'
 
 /** A service that keeps what is said and answers with the given replies. */
@@ -8,7 +8,7 @@ function talkingService(...replies: Partial<SkillMessage>[]) {
   const answers = {
     history: () => [...history],
     send: ({ body }: { body: Record<string, unknown> }) => {
-      history.push(kept('user', String(body.message)))
+      history.push(kept('user', String(body.message), { ts: chatStamp(new Date()) }))
       history.push(...replies.map(({ content = '', ...more }) => kept('assistant', content, more)))
       return { reply: replies.map(({ content }) => content).join('\n'), assistant_ts: history.at(-1)?.ts }
     },
@@ -146,6 +146,39 @@ test('the retry button sends its own message again, as a new turn', async () => 
   expect(screen.text().match(/一/g)).toHaveLength(1)
 })
 
+test('a message whose answer got lost is not sent again', async () => {
+  const { history, answers } = talkingService({ content: '在呢' })
+  let isLost = true
+  const service = chatService({
+    ...answers,
+    send: (asked) => {
+      if (!history.length) answers.send(asked)
+      if (isLost) throw new TypeError('Failed to fetch')
+    },
+  })
+  const { write, wait, screen, bubbles } = await openChat()
+  await write('在吗')
+  await wait(4000)
+  const tries = service.bodies('send')
+  expect(new Set(tries.map(({ client_msg_id }) => client_msg_id)).size).toBe(1)
+  isLost = false
+  await screen.find('.again').trigger('click')
+  await wait(100)
+  expect(bubbles()).toEqual(['在吗', '在呢'])
+  expect(screen.text()).not.toContain('发送失败')
+  expect(service.bodies('send')).toHaveLength(tries.length)
+})
+
+test('a text that the service would refuse for its length stays in the box', async () => {
+  const service = chatService({ history: () => [] })
+  const { write, wait, screen, toasts } = await openChat()
+  const text = '长'.repeat(20_001)
+  await write(text)
+  await wait(350)
+  expect([service.bodies('send'), toasts()]).toEqual([[], ['一次最多发 20000 字']])
+  expect(screen.find('textarea').element.value).toBe(text)
+})
+
 test('a text typed to one character is sent to it after another was opened, and nothing of it shows there', async () => {
   const service = chatService({
     history: ({ slug }) =>
@@ -158,6 +191,17 @@ test('a text typed to one character is sent to it after another was opened, and 
   await wait(5000)
   expect(service.asked.filter(({ name }) => name === 'send').map(({ slug }) => slug)).toEqual(['小满'])
   expect(bubbles()).toEqual(['我是阿舟'])
+})
+
+test('who leaves right after sending and comes back finds the message', async () => {
+  const { answers } = talkingService({ content: '好梦' })
+  chatService(answers)
+  const { write, wait, screen, bubbles } = await openChat('小满')
+  await write('晚安')
+  await screen.setProps({ slug: '阿舟' })
+  await screen.setProps({ slug: '小满' })
+  await wait(200)
+  expect(bubbles()).toEqual(['晚安', '好梦'])
 })
 
 test('a reply that the service wants spoken becomes a voice message, unless what came is no recording', async () => {

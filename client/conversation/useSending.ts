@@ -1,10 +1,13 @@
+import { onScopeDispose } from 'vue'
 import {
   chatStamp,
+  LONGEST_MESSAGE,
   type SkillMessage,
   type SkillSendReply,
   type SkillSendRequest,
   skillSendReplyOf,
 } from '../../contract/chat.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
 import { lifeClient } from '../life/lifeClient.ts'
 import { authFetch } from '../shell/authFetch.ts'
 import { cloudServiceBase } from '../shell/config.ts'
@@ -26,13 +29,7 @@ export type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration'
 
 const newMessageId = () => `cv-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
 
-const postJson = (body: unknown) => ({
-  method: 'POST',
-  headers: { 'Content-Type': 'application/json' },
-  body: JSON.stringify(body),
-})
-
-export function useSending(chat: ChatState, replies: Replies) {
+export function useSending(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   const { slug } = chat
   let batch: { texts: string[]; library: string[]; uploaded: string[] } | undefined
 
@@ -41,12 +38,16 @@ export function useSending(chat: ChatState, replies: Replies) {
     const text = tidyInput(chat.draft.value)
     const attachments = chat.attachments.value
     if (!text && !attachments.length) return false
+    if (text.length > LONGEST_MESSAGE) {
+      showToast(`一次最多发 ${LONGEST_MESSAGE} 字`, 'error')
+      return false
+    }
     if (!attachments.length && text.includes('日记')) void askDiary()
     window.__petNotify?.('chat', chatInfo.value.name)
 
     if (!batch) {
       batch = { texts: [], library: [], uploaded: [] }
-      setTimeout(flushSendBatch, BATCH_MS) // Also sent when the screen is left meanwhile
+      setTimeout(flushSendBatch, BATCH_MS)
     }
     for (const attachment of attachments) {
       if (typeof attachment === 'string') batch.uploaded.push(attachment)
@@ -66,6 +67,9 @@ export function useSending(chat: ChatState, replies: Replies) {
     batch = undefined
     void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded)
   }
+
+  // Whoever leaves and comes straight back finds the message in the history
+  onScopeDispose(flushSendBatch)
 
   async function askDiary() {
     const answer = await lifeClient.askDiary(slug).catch(() => undefined)
@@ -137,7 +141,7 @@ export function useSending(chat: ChatState, replies: Replies) {
 
   async function postTurn(request: SkillSendRequest, own: ChatEntry): Promise<string> {
     reportChat()
-    const response = await authFetch(`/api/chat/${encodeURIComponent(slug)}/send`, postJson(request), {
+    const response = await authFetch(`/api/chat/${encodeURIComponent(slug)}/send`, jsonPost(request), {
       timeout: 120_000,
       retries: 2,
       silent: true,
@@ -175,8 +179,10 @@ export function useSending(chat: ChatState, replies: Replies) {
   }
 
   /** The latest failed entry when none is named. A new turn takes its place, so that no text looks sent twice. */
-  function retryFailedSend(entry = chat.messages.value.findLast(({ _failed }) => _failed)) {
+  async function retryFailedSend(entry = chat.messages.value.findLast(({ _retryable }) => _retryable)) {
     if (!entry) return
+    entry._retryable = false
+    if (await replies.hasArrived(entry)) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images } = entry
     chat.remove(entry)
     chat.scrollToLatest(true)
@@ -190,5 +196,5 @@ export function useSending(chat: ChatState, replies: Replies) {
 function reportChat() {
   if (!cloudServiceBase) return
   const address = `${cloudServiceBase}/api/activities/chat-report`
-  authFetch(address, postJson({}), { retries: 0, silent: true }).catch(() => {}) // Nobody waits for it
+  authFetch(address, jsonPost({}), { retries: 0, silent: true }).catch(() => {}) // Nobody waits for it
 }

@@ -38,15 +38,17 @@ export function useTextBox(chat: ChatState) {
     focusInput()
   }
 
-  let height = 0
+  /** The window without the keyboard, which may come in several steps and change its height while it is open. */
+  let whole = { width: 0, height: 0 }
   function watchKeyboard() {
-    const isOpen = height - window.innerHeight > KEYBOARD_PX
-    height = window.innerHeight
+    const { innerWidth: width, innerHeight: height } = window
+    if (width !== whole.width || height > whole.height) whole = { width, height }
+    const isOpen = whole.height - height > KEYBOARD_PX
     if (isOpen && !isKeyboardOpen.value) chat.scrollToLatest()
     isKeyboardOpen.value = isOpen
   }
   onMounted(() => {
-    height = window.innerHeight
+    watchKeyboard()
     window.addEventListener('resize', watchKeyboard)
   })
   onScopeDispose(() => window.removeEventListener('resize', watchKeyboard))

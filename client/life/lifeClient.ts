@@ -11,6 +11,7 @@ import type {
   LifeTimelineEvent,
   Relationship,
 } from '../../contract/life.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch, requestJson } from '../shell/authFetch.ts'
 
 /** The service writes the first days of a life before it answers. */
@@ -29,15 +30,7 @@ const pathOf = (character: string, rest = '') => `/api/agent/life/${encodeURICom
 const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Outcome>(pathOf(character, rest))
 
 const post = <T>(character: string, rest: string, body?: unknown, options = {}) =>
-  requestJson<Partial<T> & Outcome>(
-    pathOf(character, rest),
-    {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: body === undefined ? undefined : JSON.stringify(body),
-    },
-    options,
-  )
+  requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body), options)
 
 /** For what the service should know but nobody waits for. */
 const tell = (character: string, rest: string, body?: unknown) =>
@@ -97,10 +90,6 @@ export const lifeClient = {
   /** `bizKey` counts a receipt once, however often the card is looked at. */
   starReceive: (character: string, amount: number, bizKey: string) =>
     tell(character, '/star-receive', { amount_coin: amount, biz_key: bizKey }),
-  lightTick: () =>
-    void authFetch('/api/agent/life/light-tick', { method: 'POST' }, { silent: true, retries: 0 }).catch(
-      () => {},
-    ),
 
   async relationship(character: string): Promise<Relationship | undefined> {
     const response = await authFetch(

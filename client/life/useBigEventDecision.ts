@@ -1,4 +1,5 @@
 import { readonly, ref } from 'vue'
+import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from '../shell/authFetch.ts'
 import { showToast } from '../shell/notices/notices.ts'
 
@@ -27,11 +28,7 @@ export function useBigEventDecision(character: () => string, decided: () => void
     try {
       const response = await authFetch(
         `/api/agent/life/${encodeURIComponent(id)}/big-events/${step}`,
-        {
-          method: 'POST',
-          headers: { 'Content-Type': 'application/json' },
-          body: body && JSON.stringify(body),
-        },
+        jsonPost(body),
         { silent: true },
       )
       const reply = (await response.json().catch(() => ({}))) as Reply

@@ -1,6 +1,6 @@
 import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
 import { cloudServiceBase } from './config.ts'
-import { readAuthToken } from './loginTokens.ts'
+import { authHeaders } from './loginTokens.ts'
 
 type Asked = [method: string, path: string, body?: object, headers?: Record<string, string>]
 
@@ -52,11 +52,6 @@ const once =
 const slow: FetchOptions = { timeout: 120_000 }
 /** An import makes characters: the user starts it again himself, after a look at what is there. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
-
-const bearer = (): Record<string, string> => {
-  const token = readAuthToken()
-  return token ? { Authorization: `Bearer ${token}` } : {}
-}
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 
@@ -145,8 +140,8 @@ export const apiClient = {
   getCredits: json(() => ['GET', '/api/user/credits']),
   topupCredits: json((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
 
-  realnameVerify: json((identity: object) => ['POST', '/api/server/id2-verify', identity, bearer()]),
-  realnameStatus: json(() => ['GET', '/api/server/realname-status', undefined, bearer()]),
+  realnameVerify: json((identity: object) => ['POST', '/api/server/id2-verify', identity, authHeaders()]),
+  realnameStatus: json(() => ['GET', '/api/server/realname-status', undefined, authHeaders()]),
   changePassword: json((old: string, fresh: string) => [
     'PUT',
     '/api/server/password',

@@ -1,3 +1,4 @@
+import { jsonPost } from '../kit/jsonPost.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { authFetch } from './authFetch.ts'
 
@@ -59,10 +60,7 @@ export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord 
   const isSame = (one: Partial<ConsentRecord>) =>
     one.item_key === itemKey && one.item_version === VERSION && one.signed_at === record.signed_at
   if (!log.some(isSame)) deviceStorage.setJson(KEY, [...log, record].slice(-MOST_KEPT))
-  authFetch(
-    '/api/server/consent/log',
-    { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(record) },
-    { silent: true },
-  ).catch(() => {}) // The record on the device is what counts
+  // What the device keeps is what counts
+  authFetch('/api/server/consent/log', jsonPost(record), { silent: true }).catch(() => {})
   return record
 }

@@ -1,3 +1,4 @@
+import { jsonPost } from '../kit/jsonPost.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 
@@ -25,6 +26,12 @@ function storedText(key: string): string {
 
 /** The access token of the stored login, empty when there is none. */
 export const readAuthToken = () => storedText('zq_token')
+
+/** The header for calls that name the account themselves; none without a login. */
+export function authHeaders(): Record<string, string> {
+  const token = storedText(deviceStorage.text('zq_token') === undefined ? 'zq_server_token' : 'zq_token')
+  return token ? { Authorization: `Bearer ${token}` } : {}
+}
 
 /** Reads what a token says about itself. The service checks the signature; here it only spares useless requests. */
 function payloadOf(token: string): { exp?: unknown; user_id?: unknown } {
@@ -71,11 +78,7 @@ export function saveAuthToken(token: string, username = ''): string {
 export async function refreshAuthToken(): Promise<boolean> {
   const before = readAuthToken()
   try {
-    const response = await fetch('/api/server/refresh', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: '{}',
-    })
+    const response = await fetch('/api/server/refresh', jsonPost({}))
     const { success, token } = (await response.json()) as { success?: unknown; token?: unknown }
     if (success !== true || typeof token !== 'string' || !token) return false
     if (before && !readAuthToken()) return false // Logged out in the meantime, and so it stays

@@ -1,7 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { tabStorage } from '../kit/storage.ts'
 import { toasts } from './notices/notices.ts'
 import { createBackTarget, router } from './router.ts'
+
+// The largest screen that is opened here: a busy machine takes longer over it than a test may last
+beforeAll(() => import('../home/HomePage.vue'), 60_000)
 
 test.each(['/story', '/story/7', '/pet-panel/x', '/my-study?a=1'])('%s leads home', async (path) => {
   await router.push('/me')

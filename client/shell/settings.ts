@@ -1,4 +1,5 @@
 import type { AppSettings } from '../../contract/settings.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from './authFetch.ts'
 import { judgeReply } from './replies.ts'
 
@@ -29,11 +30,7 @@ let last: Promise<unknown> = Promise.resolve()
 export function changeSettings(change: (settings: AppSettings) => AppSettings): Promise<AppSettings> {
   const write = async () => {
     const next = change(await readSettings())
-    const response = await authFetch(
-      '/api/settings',
-      { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(next) },
-      { silent: true },
-    )
+    const response = await authFetch('/api/settings', jsonPost(next), { silent: true })
     const judged = judgeReply(await response.json().catch(() => ({})), '设置保存失败')
     if (!judged.done) throw new Error(judged.text)
     if (!response.ok) throw new Error('设置保存失败')

@@ -46,7 +46,7 @@ export async function startService() {
 }
 
 export async function startBrowser() {
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--js-flags=--expose-gc'] })
+  const browser = await chromium.launch({ executablePath: findChromium() })
 
   /** @param {string} address @param {{ isLoggedIn?: boolean }} [options] */
   async function openPage(address, { isLoggedIn = true } = {}) {

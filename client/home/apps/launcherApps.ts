@@ -1,4 +1,5 @@
 import { albumstore } from '../../shell/stores/album.ts'
+import { ITEM_BACKGROUND } from '../launcher/records.ts'
 
 export interface LauncherApp {
   key: string
@@ -81,7 +82,7 @@ export const launcherApps: readonly LauncherApp[] = [
 export const launcherApp = (key: unknown) => launcherApps.find((app) => app.key === key)
 
 /** The text in the red pill of an app's tile, read at each drawing; empty for none. */
-export function appBadge(key: string): string {
+function appBadge(key: string): string {
   const count = key === 'album' ? albumstore.count() : 0
   return count > 99 ? '99+' : count > 0 ? String(count) : ''
 }
@@ -110,7 +111,7 @@ export function appTile({ appKey = '', route, label, icon, bg }: AppBlock): AppT
     key: appKey || 'app',
     label: label || '应用',
     route,
-    bg: bg || 'linear-gradient(135deg,#F7A8B8,#E88A9E)',
+    bg: bg || ITEM_BACKGROUND,
     icon,
     badge: '',
   }

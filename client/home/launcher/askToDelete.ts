@@ -1,3 +1,4 @@
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { requestJson } from '../../shell/authFetch.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { launcherApp } from '../apps/launcherApps.ts'
@@ -27,9 +28,6 @@ export async function askToDelete(launcher: Launcher, id: string) {
   launcher.change({ ...desk, blocks: desk.blocks.filter((block) => block.id !== id) })
   if (!isGame(asked.appKey)) return
   const game_id = asked.appKey?.slice('game:'.length)
-  requestJson('/api/games/delete', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ game_id }),
-  }).catch(() => {}) // The icon is gone either way; the game centre shows what is still installed
+  // The icon is gone either way; the game centre shows what is still installed
+  requestJson('/api/games/delete', jsonPost({ game_id })).catch(() => {})
 }

@@ -126,7 +126,7 @@ const centre = ({ left, top, right, bottom }: Box): Point => ({
 })
 
 /** What lies under the finger; beside the cells, the nearest one and not exactly. */
-export function slotUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
+function slotUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
   const exact = slots.find((slot) => isInside(boxOf(sight, slot), finger))
   if (exact) return { slot: exact, isExact: true }
   let nearest: Slot | undefined

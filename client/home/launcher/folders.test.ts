@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Desk, dissolveFolder, renameFolder, takeOutOfFolder } from './folders.ts'
+import { completeFolders, type Desk, dissolveFolder, renameFolder, takeOutOfFolder } from './folders.ts'
 import type { Rows } from './grid.ts'
 import type { FolderItem, LauncherBlock } from './records.ts'
 
@@ -19,6 +19,22 @@ const deskWith = (items: FolderItem[], ...blocks: LauncherBlock[]): Desk => ({
 })
 const placesOf = ({ blocks }: Desk) =>
   Object.fromEntries(blocks.map(({ id, page, gridIndex }) => [id, [page, gridIndex]]))
+
+test('a folder from the phone’s own home screen can be taken apart like any other', () => {
+  const made: LauncherBlock = {
+    id: 'folder:2',
+    type: 'folder',
+    page: 2,
+    gridIndex: 4,
+    name: '手机',
+    folderItems: ['album', 'story'],
+  }
+  const folders = completeFolders([made], [])
+  expect(folders).toEqual([{ id: 'folder:2', name: '手机', items: ['album'] }])
+  expect(placesOf(dissolveFolder({ blocks: [made], folders }, made.id, rows))).toEqual({
+    'app:album': [2, 4],
+  })
+})
 
 test('a dissolved folder puts its apps back from its own cell on, over the end of the page', () => {
   const desk = deskWith(['album', game, 'life'], app('listen', 0, 3), app('life', 5))

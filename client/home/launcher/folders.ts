@@ -37,7 +37,7 @@ export function resolveItem(item: FolderItem): AppItem {
   return { appKey: item, route: '', label: app?.label ?? item, icon: '', bg: app?.bg ?? ITEM_BACKGROUND }
 }
 
-export function itemOfBlock({ appKey = '', route, label, icon, bg }: LauncherBlock): AppItem {
+function itemOfBlock({ appKey = '', route, label, icon, bg }: LauncherBlock): AppItem {
   const app = launcherApp(appKey)
   return {
     appKey,
@@ -62,11 +62,22 @@ function putBack(blocks: LauncherBlock[], item: FolderItem, place: Place): Launc
 
 const folderRecord = (desk: Desk, id: string) => desk.folders.find((folder) => folder.id === id)
 
-export const shownItems = (items: FolderItem[]) => items.filter((item) => !isHiddenApp(itemKey(item)))
+const shownItems = (items: FolderItem[]) => items.filter((item) => !isHiddenApp(itemKey(item)))
 
-/** What a folder holds; one that came without a record has what its block was made with. */
-export const itemsIn = (folders: LauncherFolder[], { id, folderItems = [] }: LauncherBlock) =>
-  shownItems(folders.find((folder) => folder.id === id)?.items ?? folderItems)
+/** Folders that came without a record, as the phone's own home screen makes them, get one of what they were made with. */
+export function completeFolders(blocks: LauncherBlock[], folders: LauncherFolder[]): LauncherFolder[] {
+  const made = blocks
+    .filter(({ id, type }) => type === 'folder' && !folders.some((folder) => folder.id === id))
+    .map(({ id, name, folderItems = [] }) => ({
+      id,
+      name: name || FOLDER_NAME,
+      items: shownItems(folderItems),
+    }))
+  return made.length ? [...folders, ...made] : folders
+}
+
+export const itemsIn = (folders: LauncherFolder[], { id }: LauncherBlock) =>
+  shownItems(folders.find((folder) => folder.id === id)?.items ?? [])
 
 export const folderName = (folders: LauncherFolder[], { id, name }: LauncherBlock) =>
   folders.find((folder) => folder.id === id)?.name || name || FOLDER_NAME

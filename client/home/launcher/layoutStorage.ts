@@ -1,6 +1,6 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { launcherApps } from '../apps/launcherApps.ts'
-import type { Desk } from './folders.ts'
+import { completeFolders, type Desk } from './folders.ts'
 import type { Rows } from './grid.ts'
 import { getLauncherState, setBlocks, setFolders } from './launcherStore.ts'
 import { defaultLayout, migrateLayout } from './migrations.ts'
@@ -34,8 +34,9 @@ const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !devi
 
 /** The layout as last stored, in its newest form. What changed on the way is stored at once. */
 export function loadLayout(rows: Rows): Desk {
-  const { blocks, folders } = getLauncherState()
+  const { blocks, folders: records } = getLauncherState()
   const stored = blocks.length > 0 ? blocks : blocksOf(deviceStorage.json(MIRROR))
+  const folders = completeFolders(stored, records)
   const appKeys = launcherApps.map(({ key }) => key)
   if (stored.length === 0) return { blocks: defaultLayout(appKeys), folders }
 

@@ -94,6 +94,11 @@ test.each<[string, LauncherBlock[], string, [number, number] | undefined]>([
   expect(placeOf(migrate(stored), id)).toEqual(place)
 })
 
+test('an icon that was stored twice stands once', () => {
+  const blocks = migrate([app('album', 2, 0), widget('w', 3, 0), app('album', 2, 5)])
+  expect(blocks.filter(({ id }) => id === 'app:album')).toHaveLength(1)
+})
+
 test('an app in a folder is not added again', () => {
   const folders = [{ id: 'folder:1', name: '常用', items: ['wallet', 'life'] }]
   const blocks = migrate([app('album', 2, 0)], { folders })

@@ -64,10 +64,11 @@ export function defaultLayout(appKeys: string[]): LauncherBlock[] {
   ]
 }
 
-/** Built-in blocks come fresh from the default layout and keep only their place. */
+/** Built-in blocks come fresh from the default layout and keep only their place. Each stands once, whatever was stored. */
 function keepStored(stored: LauncherBlock[], defaults: LauncherBlock[]) {
   const known = new Map(defaults.map((block) => [block.id, block]))
-  return stored
+  const unique = new Map(stored.map((block) => [block.id, block]))
+  return [...unique.values()]
     .filter((block) => !isHiddenApp(block.appKey))
     .map((block): LauncherBlock => {
       const usual = known.get(block.id)

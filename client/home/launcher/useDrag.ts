@@ -184,7 +184,6 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
 
   return {
     cancelDrag,
-    isDragging,
     /** Fingers that carry something don't scroll. */
     keepPageStill(event: TouchEvent) {
       if (isDragging() && event.cancelable) event.preventDefault()
@@ -204,5 +203,3 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     },
   }
 }
-
-export type DragHandle = ReturnType<typeof useDrag>

@@ -1,6 +1,7 @@
+import { fieldsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { apiClient } from '../../shell/apiClient.ts'
-import { type FriendRecord, fieldsOf, friendsOf } from './records.ts'
+import { type FriendRecord, friendsOf } from './records.ts'
 import { toMillis } from './times.ts'
 
 const CACHE_KEY = 'rerev_home_skills_cache_v1'

@@ -1,4 +1,5 @@
-import { type Fields, fieldsOf, type GroupRecord, lastPrivateMessage } from './records.ts'
+import { type Fields, fieldsOf } from '../../../contract/fields.ts'
+import { type GroupRecord, lastPrivateMessage } from './records.ts'
 import { toMillis } from './times.ts'
 
 export interface Preview {

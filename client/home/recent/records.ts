@@ -1,9 +1,5 @@
+import { type Fields, fieldsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-
-export type Fields = Record<string, unknown>
-
-export const fieldsOf = (value: unknown): Fields | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 

@@ -59,7 +59,7 @@ test('characters, agents and groups stand in one list, the latest conversation f
     },
   ])
 
-  const { recentList, heroEntry, loadRecentList } = useRecentList()
+  const { recentList, loadRecentList } = useRecentList()
   await loadRecentList()
   expect(recentList.value.map((entry) => [entry.key, entry.lastMessage, entry.timeText])).toEqual([
     ['agent:7', '我：[图片]', '19:00'],
@@ -68,7 +68,7 @@ test('characters, agents and groups stand in one list, the latest conversation f
     ['agent:mute', '暂无消息预览', ''],
     ['friend:new', '还没有聊过', ''],
   ])
-  expect(heroEntry.value).toMatchObject({ avatarUrl: '/a.png', avatarText: '🐺' })
+  expect(recentList.value[0]).toMatchObject({ avatarUrl: '/a.png', avatarText: '🐺' })
   const entryOf = (key: string) => recentList.value.find((entry) => entry.key === key)
   expect(entryOf('group:g1')?.avatarUrl).toBe('/b.png')
   expect(entryOf('friend:林夏')).toMatchObject({
@@ -97,8 +97,8 @@ test('without an answer at the start, those known last are there', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   serve({ '/api/skills': { success: false, error: '服务出错了' } })
   store('rerev_home_skills_cache_v1', { t: NOW, list: [{ slug: 'a', name: '阿远' }] })
-  const { heroEntry, isReady, loadRecentList } = useRecentList()
+  const { recentList, isReady, loadRecentList } = useRecentList()
   await loadRecentList()
-  expect(heroEntry.value?.name).toBe('阿远')
+  expect(recentList.value[0]?.name).toBe('阿远')
   expect(isReady.value).toBe(true)
 })

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { cachedFriends, lastMessageTime, loadFriends } from './friendList.ts'
 import { listedAgents, loadAgents } from './listedAgents.ts'
@@ -48,7 +48,7 @@ export function useRecentList() {
     }
   }
 
-  return { recentList, heroEntry: computed(() => recentList.value[0]), isReady, loadRecentList }
+  return { recentList, isReady, loadRecentList }
 }
 
 /** The list of characters says when one last changed; the conversation says when somebody last spoke. */

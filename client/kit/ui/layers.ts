@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { type MaybeRefOrGetter, nextTick, onScopeDispose, type Ref, ref, toValue, watch } from 'vue'
 
 interface Layer {
   close: () => void
@@ -33,9 +33,9 @@ document.addEventListener('keydown', (event) => {
  * back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
  */
 export function useLayer(
-  isOpen: () => boolean,
+  isOpen: MaybeRefOrGetter<boolean>,
   close: () => void,
-  element: () => HTMLElement | null,
+  element: MaybeRefOrGetter<HTMLElement | null>,
 ): Readonly<Ref<number>> {
   const layer: Layer = { close, depth: 0 }
   const depth = ref(0)
@@ -49,7 +49,7 @@ export function useLayer(
   }
 
   watch(
-    isOpen,
+    () => toValue(isOpen),
     (now) => {
       if (!now) return leave()
       if (open.includes(layer)) return
@@ -58,7 +58,7 @@ export function useLayer(
       depth.value = layer.depth
       open.push(layer)
       // A layer that is open from its beginning is drawn only after this
-      void nextTick(() => open.includes(layer) && element()?.focus({ preventScroll: true }))
+      void nextTick().then(() => open.includes(layer) && toValue(element)?.focus({ preventScroll: true }))
     },
     { immediate: true, flush: 'post' },
   )

@@ -1,7 +1,7 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { router } from '../router.ts'
 import { chatInfo } from '../stores/chatInfo.ts'
-import { userStore } from '../stores/userStore.ts'
+import { forgetUser } from '../stores/userStore.ts'
 
 const accountKeys = [
   'zq_token',
@@ -49,14 +49,7 @@ export async function forgetAccount() {
   clearAccountLocalData()
   const { agentStore } = await import('../stores/agentStore.ts')
   agentStore.reset()
-  Object.assign(userStore, {
-    username: '',
-    phone: '',
-    avatarUrl: '',
-    credits: 0,
-    models: [],
-    activeModelId: '',
-  })
+  forgetUser()
   chatInfo.value = { name: '', slug: '', tools: {} }
   void router.replace('/') // The open address may name a character of the former user
 }

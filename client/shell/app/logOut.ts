@@ -1,5 +1,6 @@
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { cachePut } from '../stores/answerCache.ts'
-import { userStore } from '../stores/userStore.ts'
+import { forgetUser } from '../stores/userStore.ts'
 import { clearAccountLocalData } from './accountWipe.ts'
 
 const LONGEST_WAIT_MS = 3000
@@ -7,15 +8,13 @@ const LONGEST_WAIT_MS = 3000
 /** Ends the login on this device and starts anew at the login page. Chats and characters stay. */
 export async function logOut() {
   await fetch('/api/server/logout', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: '{}',
+    ...jsonPost({}),
     signal: AbortSignal.timeout(LONGEST_WAIT_MS),
   }).catch(() => {}) // The device forgets the login all the same
   clearAccountLocalData()
   cachePut('token', '')
   cachePut('username', '')
-  Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '' })
+  forgetUser()
   location.hash = '#/' // Whoever logs in next begins at home
   location.reload()
 }

@@ -1,4 +1,5 @@
 import type { Agent } from '../../../contract/agent.ts'
+import { firstSign } from '../../kit/firstSign.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
 
@@ -78,13 +79,6 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
 }
 
 /** A favourite as the home screen draws it: a picture when there is one, else a sign. */
-export function favouriteOf({ name, slug, avatar = '', avatarImage, emoji }: ChatInfo) {
-  const isUpload = avatar === '__img__'
-  const [initial = '👤'] = name
-  return {
-    name,
-    avatar,
-    avatarImage: avatarImage || (isUpload ? `/api/skills/${encodeURIComponent(slug)}/avatar` : ''),
-    emoji: emoji || (isUpload ? '' : avatar) || initial,
-  }
+export function favouriteOf({ name, avatar = '', avatarImage = '', emoji }: ChatInfo) {
+  return { name, avatar, avatarImage, emoji: emoji || avatar || firstSign(name) || '👤' }
 }

@@ -2,6 +2,7 @@ import { onMounted, onScopeDispose, watch } from 'vue'
 import { petNotify } from '../../life/pet/petState.ts'
 import { callNative } from '../nativeBridge.ts'
 import { router } from '../router.ts'
+import { userStore } from '../stores/userStore.ts'
 import { applyTheme, syncDayNight } from '../theme/theme.ts'
 import { isNightLook, watchLook } from '../theme/useNightLook.ts'
 import { hasTopBar, isChatPage, isDarkPage, pageColours } from './pages.ts'
@@ -20,9 +21,10 @@ function paint(colour: string) {
 }
 
 /** Gives the phone's status bar the colour of the open page. A chat shows its own background there. */
-export function syncStatusBar() {
+function syncStatusBar() {
   const { path } = router.currentRoute.value
-  if (isChatPage(path)) return
+  // One can still be due when the login has ended, and the login page has colours of its own
+  if (isChatPage(path) || !userStore.loggedIn) return
   const colours = pageColours(path)
   const lifeColour =
     path === '/life' ? getComputedStyle(root).getPropertyValue('--life-topbar-status').trim() : ''

@@ -3,14 +3,11 @@ export type CarrierAnswer =
 
 const TOO_SLOW = '600015'
 
-const recordOf = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? { ...value } : {}
-
 /** What the carrier said to the one-tap login: an object, or JSON text of one. */
 export function carrierAnswer(result: unknown): CarrierAnswer {
   let answer: Record<string, unknown>
   try {
-    answer = recordOf(typeof result === 'string' ? JSON.parse(result) : result)
+    answer = (typeof result === 'string' ? JSON.parse(result) : result) ?? {}
   } catch {
     return { kind: 'failed', text: '结果解析失败' }
   }
@@ -25,7 +22,7 @@ function failureWords(message: string): string {
   if (!message) return '一键登录未成功（请确认已插入手机卡并开启流量）'
   if (!message.startsWith('{')) return message
   try {
-    const { code, resultCode, msg, error } = recordOf(JSON.parse(message))
+    const { code, resultCode, msg, error } = JSON.parse(message)
     const isSlow =
       [code, resultCode].map(String).includes(TOO_SLOW) || [msg, error].map(String).join().includes('超时')
     if (isSlow) return '运营商确认较慢，请稍后重试'

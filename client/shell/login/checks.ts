@@ -1,3 +1,6 @@
+export const CODE_MISSING = '请输入验证码'
+export const PASSWORDS_DIFFER = '两次密码输入不一致'
+
 /** What is wrong with the entry, in the user's words; empty when nothing is. */
 type Check = (entry: string) => string
 

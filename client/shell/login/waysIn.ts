@@ -1,9 +1,7 @@
 import { showToast } from '../notices/notices.ts'
 import { type AccountReply, askAccount } from './accountCalls.ts'
-import { checkEmail, checkPassword, checkPhone } from './checks.ts'
+import { CODE_MISSING, checkEmail, checkPassword, checkPhone, PASSWORDS_DIFFER } from './checks.ts'
 import type { LoginPage } from './loginPage.ts'
-
-const CODE_MISSING = '请输入验证码'
 
 /** Login and registration as their forms submit them. */
 export function waysIn(page: LoginPage) {
@@ -68,7 +66,7 @@ export function waysIn(page: LoginPage) {
       errors.nickname = nickname ? '' : '请输入昵称'
       errors.phone = checkPhone(phone)
       errors.password = checkPassword(password)
-      errors.repeated = repeated && repeated !== password ? '两次密码输入不一致' : ''
+      errors.repeated = repeated && repeated !== password ? PASSWORDS_DIFFER : ''
       message.value =
         errors.nickname || errors.phone || (code ? '' : CODE_MISSING) || errors.password || errors.repeated
       if (message.value) return

@@ -83,4 +83,8 @@ export function watchChatcard() {
   if (timer) return
   void askChatcard()
   timer = setInterval(() => void askChatcard(), ASK_EVERY_MS)
+  // Nobody has a card then, and the next user may have none: that isn't a card that ran out
+  window.addEventListener('rerev:auth-expired', () => {
+    last = cardStateOf(undefined)
+  })
 }

@@ -86,3 +86,15 @@ test('a chat card that runs out is told once', async () => {
   expect(chatcardNotice.show).toBe(false)
   hideChatcardNotice()
 })
+
+test("a login that runs out isn't a card that ran out", async () => {
+  const answers = [{ active: true, card_id: 8, hours: 24 }]
+  vi.stubGlobal('fetch', async () => Response.json(answers.shift() ?? { active: false }))
+  vi.resetModules()
+  const afresh = await import('./chatcard.ts')
+  afresh.watchChatcard()
+  await vi.advanceTimersByTimeAsync(0)
+  window.dispatchEvent(new CustomEvent('rerev:auth-expired'))
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(afresh.chatcardNotice.show).toBe(false)
+})

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../authFetch.ts'
 
@@ -127,11 +128,7 @@ async function deleteAgent(id: string): Promise<AgentReply> {
 }
 
 async function post(action: 'save' | 'delete', body: object): Promise<AgentReply> {
-  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  })
+  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, jsonPost(body))
   return reply ?? {}
 }
 

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { requestJson } from '../authFetch.ts'
 import { showToast } from '../notices/notices.ts'
@@ -57,12 +58,8 @@ export const autoReadStore = reactive({
   },
 
   syncToBackend(id: string, on: boolean) {
-    const init = {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ auto_read: on }),
-    }
-    lastSync = lastSync.then(() => requestJson(pathOf(id), init)).catch(() => {}) // The switch works without it
+    const send = () => requestJson(pathOf(id), jsonPost({ auto_read: on }))
+    lastSync = lastSync.then(send).catch(() => {}) // The switch works without it
   },
 
   /** Takes over what the service knows, or tells it what it doesn't. */

@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
 import { cacheGet, cachePut } from './answerCache.ts'
 import {
+  forgetUser,
   loadStartupData,
+  loadUserModels,
   refreshCredits,
   reloadCredits,
   setLoginState,
@@ -10,10 +12,7 @@ import {
   userStore,
 } from './userStore.ts'
 
-const nobody = { ...userStore }
-beforeEach(() => {
-  Object.assign(userStore, nobody)
-})
+beforeEach(forgetUser)
 
 function service(answers: Record<string, () => Response>) {
   const asked: [path: string, body?: unknown][] = []
@@ -100,14 +99,19 @@ test('a balance of up to 30 s is shown at once and replaced in the back', async 
   expect(await refreshCredits()).toBe(5)
 })
 
-test('a balance that comes after somebody else has logged in isn’t theirs', async () => {
+test('what comes after somebody else has logged in isn’t theirs', async () => {
   service({
     '/api/user/credits': () => {
       Object.assign(userStore, { token: 'new', credits: 3 })
       return Response.json({ credits: 1000 })
     },
+    '/api/user/models': () => {
+      userStore.token = 'newer'
+      return Response.json({ models: [{ id: 'own' }], active_id: 'own' })
+    },
   })
   expect(await reloadCredits()).toBe(3)
+  expect(await loadUserModels()).toEqual({ models: [], activeId: '' })
 })
 
 test('a picture is asked for only when there is one', () => {

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
-import { deviceStorage } from '../../kit/storage.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../authFetch.ts'
+import { authHeaders } from '../loginTokens.ts'
 import { cachedFetch, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */
@@ -19,8 +20,7 @@ interface UserRecord {
   token: string
 }
 
-/** Who is logged in. */
-export const userStore = reactive<UserRecord>({
+const nobody = (): UserRecord => ({
   loggedIn: false,
   username: '',
   phone: '',
@@ -31,14 +31,13 @@ export const userStore = reactive<UserRecord>({
   token: '',
 })
 
-export const isPhoneNumber = (text: string) => /^\d{6,}$/.test(text.trim())
+/** Who is logged in. */
+export const userStore = reactive(nobody())
 
-/** The header for calls that name the account themselves. */
-export function authHeaders(): Record<string, string> {
-  const key = deviceStorage.text('zq_token') === undefined ? 'zq_server_token' : 'zq_token'
-  const token = deviceStorage.stamped(key)?.data
-  return typeof token === 'string' && token ? { Authorization: `Bearer ${token}` } : {}
-}
+/** Nothing of the user is left for the next one. An expired login keeps more: the same user mostly comes back. */
+export const forgetUser = () => void Object.assign(userStore, nobody())
+
+export const isPhoneNumber = (text: string) => /^\d{6,}$/.test(text.trim())
 
 /** An address as it is, the uploaded picture asked for anew; empty for whoever has no picture. */
 export function userAvatarUrl(avatar: string): string {
@@ -58,11 +57,7 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
   }
   if (avatarUrl) userStore.avatarUrl = avatarUrl
 
-  tell('/api/user/switch-account', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ username: loggedIn ? identity : '' }),
-  })
+  tell('/api/user/switch-account', jsonPost({ username: loggedIn ? identity : '' }))
   if (loggedIn && identity) tell('/api/user/key-status')
 }
 
@@ -165,10 +160,11 @@ export async function loadUserModels(): Promise<UserModels> {
 }
 
 async function fetchModels(): Promise<UserModels> {
+  const asker = userStore.token
   try {
     const response = await authFetch('/api/user/models', {}, { silent: true })
     const reply = recordOf(await response.json())
-    if (response.ok) {
+    if (response.ok && asker === userStore.token) {
       return { models: Array.isArray(reply.models) ? reply.models : [], activeId: textOf(reply.active_id) }
     }
   } catch {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
+import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
@@ -23,7 +24,7 @@ const PAGE = 50
 const LARGEST_PAGE = 200
 const FOUND = 50
 
-const Text = v.pipe(v.string(), v.maxLength(20_000))
+const Text = v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE))
 const Address = v.pipe(v.string(), v.maxLength(2000), v.regex(/^(https?:\/\/|\/(?!\/))/i))
 const Pictures = v.optional(v.pipe(v.array(Address), v.maxLength(30)), [])
 const Stamp = v.union([v.string(), v.number()])
