@@ -54,6 +54,6 @@ export function replyWriter(service: Service) {
     followUp: (account: number, scene: Scene) => unasked(account, scene, followUpOrder, followUp),
     suggestions,
     /** The user wants whole replies of this character in one message. */
-    isUnsplit: (account: number, key: string) => Boolean(settings.read(account).chat_nosplit_agents?.[key]),
+    isUnsplit: (account: number, key: string) => settings.read(account).chat_nosplit_agents?.[key] === true,
   }
 }

@@ -11,7 +11,7 @@ import { known } from './known.ts'
 import type { AboutSelf, Topic } from './manner.ts'
 import { beginStory, newSubject, photo, song } from './offers.ts'
 import { partOfDay } from './ownLife.ts'
-import type { Phrasebook } from './phrasebook.ts'
+import { linesOf, type Phrasebook } from './phrasebook.ts'
 import { feelings, type News, type Reading } from './readings.ts'
 import { staysWith, tasteFor } from './tastes.ts'
 import { toStatement } from './unread.ts'
@@ -151,6 +151,11 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
       `${character.key}/${dateOf(now)}/${partOfDay(now)}`,
     )
   const own = about[reading as AboutSelf]
+  if (own && reading === 'whoAreYou' && /名字|叫|称呼/.test(text)) {
+    // A riddle is no answer to somebody who wants to know the name
+    const calling = linesOf(own).filter((line) => line.includes(character.name.slice(-2)))
+    return book.say(calling.length ? calling : `我叫${character.name}。`)
+  }
   if (own) return book.say(own)
   const isTrouble = isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway'
   if (isTrouble) {
@@ -161,6 +166,12 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
   switch (reading) {
     case 'askName':
       return userName ? book.say(replies.knowsName, { x: userName }) : book.say(replies.knowsNot)
+    case 'askSaid': {
+      const side = /我.{0,8}[说问]/.test(text) ? 'user' : 'assistant'
+      const said = scene.lines.slice(0, -1).filter(({ role }) => role === side)
+      const line = text.includes('第一句') ? said[0] : said.at(-1)
+      return line && quote(line, desk)
+    }
     case 'askFacts': {
       const fact = rememberedFor(text, facts)
       if (fact) return book.say(replies.knows, { x: fact })
@@ -276,7 +287,8 @@ export const pastime = (desk: Desk) =>
   (desk.book.chance(0.5) ? beginStory(desk.talker, desk.book) : undefined) ?? answerTo(simply('game'), desk)
 
 /** Choices that a friend would talk one out of. */
-const unwise = /逃课|翘课|旷课|熬夜|通宵|喝酒|抽烟|找前任|复合|打架|裸辞|不吃(饭|药)|借钱|网贷|作弊|退学|拉黑/
+const unwise =
+  /逃课|翘课|旷课|熬夜|通宵|喝酒|抽烟|断食|找前任|复合|打架|裸辞|不吃(饭|药)|借钱|网贷|作弊|退学|拉黑/
 
 /** Both sides of "A 还是 B", or what someone wonders whether to do. */
 export function decisionFor({ talker, book, standing }: Desk): string | undefined {
@@ -287,7 +299,8 @@ export function decisionFor({ talker, book, standing }: Desk): string | undefine
     /(?:^|选|吃|喝|去|是|要|该|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
       question.text,
     ) ?? []
-  if (x && y) return book.say(replies.choice, { x, y })
+  // "装备租还是买": of equal parts only the ends differ
+  if (x && y) return book.say(replies.choice, { x: y.length === 1 ? x.slice(-1) : x, y })
   if (
     !/可不可以|可以吗|行不行|行吗|要不要|该不该|应不应该|值不值得|(?<same>[去买换吃看学辞留考养])不\k<same>|我(应该|该|可以|是不是(应)?该).{1,12}/.test(
       question.text,
@@ -300,7 +313,7 @@ export function decisionFor({ talker, book, standing }: Desk): string | undefine
 /** "3 乘 7 等于多少" */
 export function sumIn(text: string): string | undefined {
   const [, one, sign = '', other] =
-    /(?<!\d)(\d{1,6}(?:\.\d{1,4})?)\s*(\+|-|\*|×|x|\/|÷|加|减|乘以?|除以)\s*(\d{1,6}(?:\.\d{1,4})?)\s*(?:=|等于|是|$)/.exec(
+    /(?<!\d)(\d{1,6}(?:\.\d{1,4})?)\s*(\+|-|\*|×|x|\/|÷|加|减|乘以?|除以)\s*(\d{1,6}(?:\.\d{1,4})?)\s*(?:=|等于|是|呢|$)/.exec(
       text,
     ) ?? []
   if (!one || !other) return

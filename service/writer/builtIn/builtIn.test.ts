@@ -5,6 +5,9 @@ import { bubblesOf } from '../bubbles.ts'
 import { factsIn } from '../facts.ts'
 import type { Character, Line, Scene } from '../scene.ts'
 import { greeting, reply } from './builtIn.ts'
+import { standingOf } from './conversation.ts'
+import { grief } from './subjects/heavy.ts'
+import { talkerOf } from './whoTalks.ts'
 
 const minute = 60_000
 const evening = new Date(2026, 0, 7, 20).getTime()
@@ -176,4 +179,42 @@ test('somebody spoken of before stays meant', () => {
   const { say } = talkWith(cast[0])
   say('我爸住院了')
   expect(say('明天手术').join('')).toMatch(/你爸|医生/)
+})
+
+test.each(cast)(
+  '$name stays with what somebody goes on about, though its words name other things',
+  (character) => {
+    for (const seed of 'abcd') {
+      const { say } = talkWith(character, seed)
+      const told = [
+        '我爸上个月走了',
+        '今天整理他的东西',
+        '里面记着我每次考试的分数',
+        '如果我早点带他去检查就好了',
+        '谢谢',
+      ]
+      const said = told.flatMap(say).join('\n')
+      expect(said).not.toMatch(/收拾|桌子|例题|复习|成绩|复查|真好|太好了|不错|好事|！/)
+    }
+  },
+)
+
+test('another matter is heard as such, and old sorrow comes back with a dream', () => {
+  const { say, scene } = talkWith(cast[3])
+  const subject = () => standingOf(scene, talkerOf(scene.character)).subject?.matter
+  say('老伴走了三年了')
+  expect(subject()).toBe(grief)
+  for (const text of ['今天去公园下棋了', '赢了两盘', '膝盖疼，去医院看了', '药一天吃五种']) say(text)
+  expect(subject()).not.toBe(grief)
+  say('昨天梦见她了')
+  expect(subject()).toBe(grief)
+  say('不说这个了')
+  expect(subject()).toBeUndefined()
+})
+
+test('whoever finds wounds on a child is told whom to call', () => {
+  for (const { say } of cast.map((character) => talkWith(character))) {
+    say('我女儿十五岁，最近不跟我说话')
+    expect(say('她手腕上有一道印子').join('')).toContain('12356')
+  }
 })

@@ -3,9 +3,9 @@ import { checkIn, stayClose, wasInNeed } from '../consolation.ts'
 import { factsIn } from '../facts.ts'
 import type { Scene } from '../scene.ts'
 import { answerBack, answerTo, type Desk, decisionFor, pastime, sumIn } from './answers.ts'
-import { personIn } from './clauses.ts'
 import { standingOf } from './conversation.ts'
 import { echoOf } from './echo.ts'
+import { isHeavy } from './feeling.ts'
 import {
   hear,
   isAboutYou,
@@ -19,6 +19,7 @@ import {
 } from './hearing.ts'
 import type { Topic } from './manner.ts'
 import { moment, newSubject, petName, recall } from './offers.ts'
+import { onSubject, withinSubject } from './onSubject.ts'
 import { partOfDay } from './ownLife.ts'
 import { phrasebook } from './phrasebook.ts'
 import { guessAt, lookedUp, threadOf } from './threads.ts'
@@ -61,7 +62,8 @@ function toFact(desk: Desk): string | undefined {
   const { scene, talker, book, standing } = desk
   const { text } = standing.heard
   const fact = factsIn(text, scene.now).find(({ kind }) => kind !== 'plan')
-  if (!fact) return
+  // To be fond of somebody is no taste
+  if (!fact || (fact.kind === 'likes' && /[男女](生|孩|人)|他|她/.test(fact.value))) return
   // "I'm a teacher, a pupil has drawn me a card" is about the card
   if (fact.kind === 'job' && standing.heard.reads[0]?.told?.feeling === 'good') return
   const x = fact.kind === 'pet' ? petName(fact.value) : fact.value
@@ -88,7 +90,7 @@ function withSympathy(answer: string | undefined, { talker, book, standing }: De
 function mainReply(desk: Desk): string | undefined {
   const { scene, talker, book, standing } = desk
   const { replies } = talker.manner
-  const { heard, times, burden, mourned } = standing
+  const { heard, times, burden } = standing
   const { text, reads, clauses } = heard
   const first = reads[0]?.reading
 
@@ -97,17 +99,22 @@ function mainReply(desk: Desk): string | undefined {
   }
   if (times >= TOO_OFTEN && !isBurden(first)) return book.say(replies.repeats, { x: numbers[times] ?? '十' })
 
+  if (text.length > 1 && scene.character.name.endsWith(text)) return book.say(replies.hello)
   const sum = sumIn(text)
   if (sum) return book.say(replies.sum, { x: sum })
-  const guess = guessAt(desk, reads[0]?.told !== undefined || isElsewhere(reads[0]))
+  const guess = guessAt(desk, first !== undefined && !isSign(first))
   if (guess) return guess
-  if (!isElsewhere(reads[0])) {
-    const who = personIn(text)
-    if (who && mourned.has(who)) return book.say(replies.grief, { who })
-    const answer = threadOf(desk, first) ?? toFact(desk)
-    if (answer) return answer
-  }
-  const decision = isBurden(first) || isWish(first) || reads[0]?.told ? undefined : decisionFor(desk)
+  const craft = talker.life?.trade.find(([words]) => words.test(text))?.[1]
+  const known = craft && book.remark([craft])
+  if (known) return known
+  const isThere = !isElsewhere(reads[0])
+  const answer =
+    (isThere ? threadOf(desk, first) : undefined) ??
+    withinSubject(desk) ??
+    (isThere ? toFact(desk) : undefined)
+  if (answer) return answer
+  const decision =
+    isBurden(first) || isWish(first) || first === 'isAi' || reads[0]?.told ? undefined : decisionFor(desk)
   if (decision) return decision
   // What is heavy stays so while they go on about it
   if (burden && (first === burden || first === 'hm' || first === 'no' || first === 'sigh')) {
@@ -117,7 +124,7 @@ function mainReply(desk: Desk): string | undefined {
     const answer = answerTo(read, desk)
     if (answer) return withSympathy(answer, desk)
   }
-  return clauses.some(({ asks }) => asks) ? toQuestion(desk) : toStatement(desk)
+  return onSubject(desk) ?? (clauses.some(({ asks }) => asks) ? toQuestion(desk) : toStatement(desk))
 }
 
 /** More than four messages at once are a speech. */
@@ -149,6 +156,9 @@ export function reply(scene: Scene): string {
     first !== 'sigh' &&
     standing.times < TOO_OFTEN &&
     !standing.burden &&
+    !standing.isSore &&
+    !isHeavy(standing.mood) &&
+    !(standing.subject && standing.subject.idle <= standing.subject.matter.holds) &&
     !standing.riddle &&
     !standing.story?.isRecent
   if (!isHalt || /[？?]/.test(main) || !(standing.signs > 1 || book.chance(0.4))) return main

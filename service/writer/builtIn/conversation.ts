@@ -1,11 +1,13 @@
 import { interventionFor } from '../safety.ts'
 import type { Line, Scene } from '../scene.ts'
-import { personIn } from './clauses.ts'
+import { personIn, pronounIn } from './clauses.ts'
 import type { Feeling } from './feeling.ts'
 import { riddles } from './games.ts'
 import { type Heard, hear, isBurden, isNews, isSign, isWish, lifting, type Read } from './hearing.ts'
 import type { Opener } from './manner.ts'
-import { type Burden, burdens, type News } from './readings.ts'
+import type { Burden, News } from './readings.ts'
+import { subjectOf, type TalkedOf } from './subjectOf.ts'
+import { grief } from './subjects/heavy.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Where the conversation stands when the user's last message arrives. */
@@ -21,8 +23,10 @@ export interface Standing {
   topic?: News
   /** How what the user has been telling feels. */
   mood?: Feeling
-  /** People in the user's life who have died, as far as they have told. */
-  mourned: Set<string>
+  /** What they have been on for a while. */
+  subject?: TalkedOf
+  /** Something that they told in the last messages hurts, and they haven't moved on. */
+  isSore: boolean
   /** In one of the last messages the user has spoken of hurting themselves. */
   isInNeed: boolean
   /** What heavy thing the user has spoken of shortly before. */
@@ -99,6 +103,12 @@ function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
   return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
 }
 
+/** They have come to speak of other things. */
+const hasMovedOn = (messages: Heard[]) =>
+  messages
+    .flatMap(({ reads }) => reads.slice(0, 1))
+    .some(({ reading, told }) => lifting.has(reading) || (told && told.feeling !== 'sad') || isNews(reading))
+
 /** The last heavy thing of the user's own, unless something has lifted it since. */
 function burdenIn(messages: Heard[]): Burden | undefined {
   const mine = messages.map(({ reads }) =>
@@ -109,11 +119,12 @@ function burdenIn(messages: Heard[]): Burden | undefined {
       ),
   )
   const last = mine.findLastIndex((burdens) => burdens.length > 0)
-  const since = messages.slice(last + 1).flatMap(({ reads }) => reads.slice(0, 1))
-  const hasMovedOn = since.some(
-    ({ reading, told }) => lifting.has(reading) || (told && told.feeling !== 'sad') || isNews(reading),
-  )
-  return hasMovedOn ? undefined : mine[last]?.[0]
+  return hasMovedOn(messages.slice(last + 1)) ? undefined : mine[last]?.[0]
+}
+
+function isSore(messages: Heard[]): boolean {
+  const last = messages.findLastIndex(({ feeling }) => feeling === 'sad')
+  return last >= 0 && !hasMovedOn(messages.slice(last + 1))
 }
 
 /** Whom a message means: who is only "she" in it was named in the one before. */
@@ -122,19 +133,48 @@ function namedIn(said: string[], place: number): string | undefined {
   return /^[他她]$/.test(person ?? '') ? personIn(said[place - 1] ?? '') : person
 }
 
+/** Messages in which a subject that goes on is looked for. */
+const SUBJECT_BACK = 40
+
+/** Whoever has died stays mourned, however long ago the user told it. */
+function talkedOf(messages: Turn[], now: number): TalkedOf | undefined {
+  const said = messages.map(({ text }) => text)
+  const text = said.at(-1) ?? ''
+  const person = personIn(text)
+  const isMourned = said
+    .slice(0, -1)
+    .some((one, place) => grief.opens.test(one) && namedIn(said, place) === person)
+  const lately = messages.slice(-SUBJECT_BACK).filter(({ at }) => now - at < SITTING)
+  const subject = subjectOf(lately.map((turn) => turn.text))
+  return !subject && person && isMourned
+    ? { matter: grief, isNew: false, isOfThem: true, idle: 0, ta: pronounIn(text) }
+    : subject
+}
+
 /** How many messages at the end fit. */
 const lastOf = <T>(list: T[], fits: (one: T) => boolean) =>
   list.length - 1 - list.findLastIndex((one) => !fits(one))
 
-export function standingOf({ lines, now }: Scene, { manner, life }: Talker): Standing {
+/** "小满，在干嘛" says no more than "在干嘛". */
+function withoutName(text: string, name: string): string {
+  const called = [name, name.slice(-2)].find((one) => one.length > 1 && text.startsWith(one))
+  const rest = called ? text.slice(called.length).replace(/^[，,。！!～~\s]+/, '') : ''
+  return rest && !rest.startsWith('是') ? rest : text
+}
+
+export function standingOf({ character, lines, now }: Scene, { manner, life }: Talker): Standing {
   const turns = turnsOf(lines)
-  const text = lines.at(-1)?.content ?? ''
+  const text = withoutName(lines.at(-1)?.content ?? '', character.name)
   const replies = turns.filter(({ role }) => role === 'assistant').map((turn) => turn.text)
   const lastReply = replies.at(-1) ?? ''
   const asked = turns.filter(({ role }) => role === 'user')
   const said = asked.map((turn) => turn.text)
   const before = hearAll(asked.slice(-7, -1), now)
   const heard = hear(text, before.at(-1))
+  const mood = before
+    .slice(-3)
+    .map(({ feeling }) => feeling)
+    .findLast((feeling) => feeling && feeling !== 'plain')
   const isInNeed = said.slice(-9, -1).some(interventionFor)
   return {
     heard,
@@ -145,13 +185,9 @@ export function standingOf({ lines, now }: Scene, { manner, life }: Talker): Sta
       .slice(-2)
       .flatMap(({ reads }) => reads.map(({ reading }) => reading))
       .findLast(isNews),
-    mood: before
-      .slice(-3)
-      .map(({ feeling }) => feeling)
-      .findLast((feeling) => feeling && feeling !== 'plain'),
-    mourned: new Set(
-      said.flatMap((one, place) => (burdens.grief.test(one) ? (namedIn(said, place) ?? []) : [])),
-    ),
+    mood,
+    subject: talkedOf(asked, now),
+    isSore: isSore(before),
     isInNeed,
     burden: isInNeed ? 'sad' : burdenIn(before),
     opener: manner.openers.find(({ ask }) => lastReply.endsWith(ask)),

@@ -12,11 +12,11 @@ const good = anyOf(joys)
 
 /** How sentences are built tells it too: what is done to one, what is too much or happens again, is seldom good. */
 const soundsBad =
-  /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|.不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(有|剩|够)|明明|不敢|差点|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|不(太|怎么)/
-const soundsGood = /[好会通瘦松中有成够]了$|进步|不用.{1,6}了|可以.{1,6}了$|第[一二三]/
+  /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|.不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(有|剩|够)|明明|不敢|差点|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|(退|拒)了$|(再也|以后).{0,3}不能|不(太|怎么)/
+const soundsGood = /[好会通瘦松中有成够]了$|进步|不用.{1,6}了|可以.{1,6}了$|第[一二三]名|[！!]{3}/
 
 const negated =
-  /(?<!不得|忍|要|能|差|是|好)(不|没|没有|(?<!特|分|级|性)别|无|不是|不肯|不愿意?|不想|拒绝|不用|不太|不怎么|没怎么|不再|没那么|不会|再也不)(太|很|怎么|那么|这么|再|被|有|够|算|是|会|能)?$/
+  /(?<!不得|忍|要|能|差|是|好)(不|没|没有|(?<!特|分|级|性)别|无|不是|不肯|不愿意?|不想|拒绝|不用|不太|不怎么|没怎么|不再|没那么|不会|再也不)(太|很|怎么|那么|这么|再|被|有|够|算|是|会|能|觉得|感到|感觉|那么)*$/
 
 /** How many of the words a text says, less those that it denies. */
 function count(text: string, words: RegExp): { said: number; denied: number } {
@@ -35,6 +35,10 @@ export const isDenied = (before: string) =>
 /** It is only feared, hoped for or thought of. */
 export const isSupposed = (before: string) =>
   /(怕|担心|不敢|如果|要是|万一|希望|以为|假如|想|想要|打算)(要|会|去|再|我|能)?$/.test(before)
+
+/** What comes last weighs most: "it came at last, without chopsticks". */
+export const feelingAtLast = (clauses: { text: string }[], text: string) =>
+  clauses.map((clause) => feelingOf(clause.text)).findLast(Boolean) ?? feelingOf(text)
 
 /** How the news in a text feels, as far as its words tell. */
 export function feelingOf(text: string): Feeling | undefined {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { feelingAtLast } from './feeling.ts'
 import { hear } from './hearing.ts'
 
 /** News that have replies of their own are known by how they feel. */
@@ -33,8 +34,20 @@ test.each([
   ['谢谢你安慰我', 'thanks'],
   ['哈哈哈哈', 'laugh'],
   ['嗯', 'hm'],
+  ['我妈要是在就好了', 'sad'],
+  ['外面有人跑了六层楼', undefined],
+  ['睡了睡了', 'night'],
+  ['你觉得我很冷血吗', 'selfDoubt'],
 ])('%s', (text, reading) => {
   expect(heardAs(text)).toBe(reading)
+})
+
+test.each([
+  ['我没觉得高兴', 'bad'],
+  ['终于到了，还少了一双筷子', 'bad'],
+  ['旁边的人也笑了', undefined],
+])('“%s” feels %s', (text, feeling) => {
+  expect(feelingAtLast(hear(text).clauses, text)).toBe(feeling)
 })
 
 test('somebody else’s trouble is told from the user’s own, and who it is', () => {

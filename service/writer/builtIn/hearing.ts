@@ -1,4 +1,4 @@
-import { type Clause, clausesOf, inChinese, personIn } from './clauses.ts'
+import { type Clause, clausesOf, coreOf, inChinese, personIn } from './clauses.ts'
 import { type Feeling, feelingOf, isDenied, isHeavy, isSupposed } from './feeling.ts'
 import {
   aboutYou,
@@ -67,9 +67,9 @@ export const isWish = isIn(wishes)
 /** What is longer has something to say after all. */
 const LONGEST_SIGN = 24
 
-/** So few signs in so long a clause are seldom its point. */
-const SLIGHT = 2
-const LONG_CLAUSE = 10
+/** What is named in passing, by few of its words, is seldom the point of a clause. */
+export const isPoint = (words: string | undefined, clause: string) =>
+  words !== undefined && words.length >= coreOf(clause).length * 0.3
 
 /** After these a heavy thing has passed. */
 export const lifting = new Set<Read['reading']>([
@@ -89,7 +89,7 @@ const plainly = (text: string) =>
   text
     .replace(/(差点|直接|当场)(就)?(去世|死(掉|了)?|没命)/g, '好累')
     .replace(/没(有)?喊(累|疼|苦)/g, '')
-    .replace(/(白|瞎|多余)担心/g, '好多了')
+    .replace(/(白|瞎|多余)担心了?/g, '好多了')
     .replace(
       /(没那么|没有那么|不再|不怎么|没怎么|[不没])(孤单|孤独|难过|伤心|紧张|累|焦虑|害怕|怕|生气|疼|痛|难受)了/g,
       '好多了',
@@ -124,11 +124,15 @@ export function hear(message: string, before?: Heard): Heard {
   function read(reading: Read['reading'], pattern: RegExp, clause: Clause, told?: Told): Read[] {
     const found = pattern.exec(clause.text)
     if (!found) return []
-    if (told && found[0].length <= SLIGHT && clause.text.length > LONG_CLAUSE) return []
+    const isPassing = !clause.asks && !isPoint(found[0], clause.text)
+    // A kind word to somebody who cries is no good news
+    if (told?.feeling === 'good' && isHeavy(feelingOf(clause.text))) return []
+    if (isPassing && (told || (isNews(reading) && !feelings[reading]))) return []
     if (!clause.asks && (told || isBurden(reading) || isNews(reading))) {
       const lead = clause.text.slice(0, found.index)
       if (isDenied(lead)) {
-        isSpared ||= isHeavy(told?.feeling ?? feelings[reading as Reading])
+        // "Don't be angry" spares nobody anything
+        isSpared ||= !/别$|差点(就)?$/.test(lead) && isHeavy(told?.feeling ?? feelings[reading as Reading])
         return []
       }
       if (!told?.time && told?.feeling !== 'plain' && isSupposed(lead)) return []
@@ -171,8 +175,9 @@ export function hear(message: string, before?: Heard): Heard {
   const isLeaving = ({ who, asks, text }: Clause) =>
     !asks && who !== 'you' && (who !== 'they' || /(找|叫|喊)我|来了|我(先|得|要)?去/.test(text))
   const notOfYou = ({ who }: Clause) => who !== 'you'
-  const reads = [
-    ...inAll(complaints),
+  let reads = [
+    // "He says all of them suit me. Couldn't care less" is about him
+    ...(before?.clauses.at(-1)?.who === 'they' && !words.includes('你') ? [] : inAll(complaints)),
     ...inAll(teases),
     ...told(true),
     ...inEach(doubts, ({ who }) => who !== 'they'),
@@ -188,6 +193,9 @@ export function hear(message: string, before?: Heard): Heard {
     ...inEach(events, notOfYou),
     ...inEach(matters, (clause) => notOfYou(clause) && !isHeavy(feelingOf(clause.text))),
   ]
+  // "Never mind, it was a lovely day"
+  if (feelingOf(words) === 'good')
+    reads = reads.filter(({ reading }) => reading !== 'enough' && reading !== 'giveUp')
   if (isSpared) reads.push({ reading: 'relief', clause: -1, isTheirs: false })
   const first = reads[0]
   const feeling = first && (first.told?.feeling ?? feelings[first.reading as Reading])
@@ -195,7 +203,9 @@ export function hear(message: string, before?: Heard): Heard {
     text,
     clauses,
     reads,
-    feeling: feeling ?? feelingOf(words),
+    feeling:
+      feeling ??
+      feelingOf(clauses.flatMap(({ text, who, asks }) => (asks && who === 'you' ? [] : text)).join('，')),
     about,
   }
 }

@@ -13,7 +13,6 @@ type Occasion =
   | 'bad'
   | 'good'
   | 'tell'
-  | 'goOn'
   | 'plan'
   | 'youAre'
   // What somebody likes, and why; more words to a wish
@@ -96,6 +95,7 @@ export type AboutSelf =
 /** Answered by a rule, a game or a list of their own. */
 type Computed =
   | 'askName'
+  | 'askSaid'
   | 'askFacts'
   | 'story'
   | 'game'

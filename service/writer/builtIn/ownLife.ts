@@ -8,6 +8,8 @@ export interface OwnLife {
   manner: 'calm' | 'bright' | 'dry' | 'playful'
   about: Record<AboutSelf, string>
   doing: Record<PartOfDay, string>
+  /** What only somebody of its trade answers. */
+  trade: [asked: RegExp, answer: string][]
   /** What comes to its mind when something is named; for news that are no bad ones. */
   thoughts: [named: RegExp, thought: string][]
   /** Small things that it mentions unasked. */

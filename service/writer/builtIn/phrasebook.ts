@@ -13,7 +13,8 @@ export function inOwnHand(line: string, { stops, graveStops }: Manner, feeling?:
   return line.split('|').map(written).join('|')
 }
 
-const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
+/** The lines of a text that has one reply on each. */
+export const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
 
 /** The longest stretch of a line that is always said the same way: by it a line is known again. */
 function markOf(line: string): string {
@@ -93,7 +94,8 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
       const remark = fresh.length ? this.say(fresh, slots) : undefined
       const leads = feeling && manner.leads[feeling]
       if (!remark || !leads || random() >= manner.leadsOften) return remark
-      const lead = this.say(leads)
+      // A sigh before every sentence is none
+      const lead = this.sayAnew(leads)
       return lead && lead[0] !== remark[0] ? `${lead}\n${remark}` : remark
     },
     /** The same line whenever it is asked for under the same name. */

@@ -39,7 +39,10 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
 }
 
 function aboutOf({ name, age, occupation, persona }: Character, manner: Manner): Talker['about'] {
-  const [, likes] = /(?<!不)喜欢[：:]?\s*([^。；;\n的]{2,40})(?=[。；;\n]|$)/.exec(persona) ?? []
+  const [, likes] =
+    /(?<!不)(?:喜欢|爱(?=[打看听玩吃喝唱画弹]))[：:]?\s*([^。；;，\n的]{2,40})(?=[。；;，\n]|$)/.exec(
+      persona,
+    ) ?? []
   const [, place] = /住在([^，。；;\n]{1,12})/.exec(persona) ?? []
   const own = {
     whoAreYou: occupation ? `我是${name}。|${occupation}。` : `我是${name}。`,

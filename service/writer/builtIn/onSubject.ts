@@ -1,0 +1,70 @@
+import type { Desk } from './answers.ts'
+import { feelingAtLast, isHeavy } from './feeling.ts'
+import { isBurden, isNews, type Read } from './hearing.ts'
+import { linesOf } from './phrasebook.ts'
+import type { TalkedOf } from './subjectOf.ts'
+
+/** The first list that has something new to say. Nobody cheers or jokes about what hurts. */
+function remark({ book, standing }: Desk, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
+  const tone = matter.feeling === 'sad' || isHeavy(standing.heard.feeling) ? 'sad' : undefined
+  for (const replies of lists) {
+    const answer = replies && book.remark(linesOf(replies), { ta }, tone)
+    if (answer) return answer
+  }
+}
+
+/** What suits all that is said or asked of what they are on. */
+export function onSubject(desk: Desk): string | undefined {
+  const { subject, heard } = desk.standing
+  if (!subject || subject.idle > subject.matter.holds) return
+  const { told, asked, feeling, isOfYou } = subject.matter
+  const question = heard.clauses.findLast(({ asks }) => asks)
+  if (question) return question.who === 'you' && !isOfYou ? undefined : remark(desk, subject, [asked])
+  const own = feelingAtLast(heard.clauses, heard.text)
+  const isBad = feeling === 'sad' ? own === 'sad' : isHeavy(own)
+  return remark(desk, subject, [own === 'good' ? told.good : isBad ? told.bad : undefined, told.plain])
+}
+
+/** What there is to say to just this side of it. */
+function onAspect(desk: Desk, subject: TalkedOf): string | undefined {
+  const { matter, isNew } = subject
+  const { text } = desk.standing.heard
+  const sides = matter.aspects.filter(([words]) => words.test(text)).map(([, replies]) => replies)
+  return (
+    remark(desk, subject, [isNew ? matter.news : undefined, ...sides]) ??
+    (sides.length ? onSubject(desk) : undefined)
+  )
+}
+
+const isMood = (reading: Read['reading'] | undefined) =>
+  reading === 'sad' || reading === 'annoyed' || reading === 'angry' || reading === 'regret'
+
+/** Something is told or asked, and nothing meant for the character itself. */
+const isOpen = (reading: Read['reading'] | undefined) =>
+  reading === undefined || reading === 'told' || reading === 'advice' || isBurden(reading) || isNews(reading)
+
+/** Said in the middle of something sad, where a quip would hurt. */
+const gently: Partial<Record<Read['reading'], string[]>> = {
+  thanks: ['不用谢。|你什么时候来说都行。', '不客气。|我一直在。'],
+  yourFamily: ['听你说着，我也想起家里人了。|你接着说。', '想到他们，我也会停一下。|你说你的，我在听。'],
+  bye: ['好。|路上慢一点，想说了再来。', '好，今天就到这里。|你已经说了很多了。'],
+}
+
+/** The answer to a message that goes on with what they have been on. */
+export function withinSubject(desk: Desk): string | undefined {
+  const { book, standing } = desk
+  const { subject, heard } = standing
+  if (!subject) return
+  const { matter, isNew, isOfThem, idle } = subject
+  const first = heard.reads[0]?.reading
+  const isSad = matter.feeling === 'sad'
+  const gentle = isSad && first && gently[first]
+  if (gentle) return book.remark(gentle, {}, 'sad')
+  const isBanter = matter.isOfYou && (first === 'youDo' || first === 'youCan')
+  if (!isOpen(first) && !isBanter) return
+  // What hurts isn't mistaken for everyday news: to go through a father's papers is no tidying up
+  const isLight = heard.reads[0]?.told?.feeling === 'plain' && idle < 3
+  const isWithin =
+    idle === 0 || isOfThem || isLight || isMood(first) || heard.clauses.some(({ asks }) => asks)
+  return onAspect(desk, subject) ?? (isSad && !isNew && isWithin ? onSubject(desk) : undefined)
+}

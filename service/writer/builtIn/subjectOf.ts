@@ -1,0 +1,71 @@
+import { type Clause, clausesOf, inChinese, pronounIn } from './clauses.ts'
+import { grief } from './subjects/heavy.ts'
+import { subjects } from './subjects/index.ts'
+import type { Subject } from './subjects/subject.ts'
+
+/** What the user has been talking of for a while. */
+export interface TalkedOf {
+  matter: Subject
+  /** This message has brought it up. */
+  isNew: boolean
+  /** How many messages ago something was said that belongs to it without a doubt. */
+  idle: number
+  /** It only speaks of somebody who needs no name any more. */
+  isOfThem: boolean
+  /** 他 or 她: whoever it is about. */
+  ta?: string
+}
+
+/** After so many messages without a word of it, it is over; what hurts stays longer. */
+const forgotten = ({ feeling }: Subject) => (feeling === 'sad' ? 8 : 5)
+
+const isClosed = /不(说|聊|想|提)(这个|这些|他|她|了)|换个话题|(说|聊)点别的/
+
+const opens = ({ opens, isOwn }: Subject, clauses: Clause[]) =>
+  clauses.some(({ text, who, isTheirs }) => who !== 'you' && !(isOwn && isTheirs) && opens.test(text))
+
+const touches = ({ aspects }: Subject, text: string) => aspects.some(([words]) => words.test(text))
+
+/** Who goes through a father's things and comes upon old marks hasn't begun to talk of school. */
+const mayFollow = (next: Subject, { matter, idle }: TalkedOf) =>
+  // Nobody falls in love in the middle of a farewell
+  !(matter.feeling === 'sad' && next.feeling === 'good') &&
+  (idle > Math.min(matter.holds, 2) ||
+    (idle > 0 && (matter.feeling !== 'sad' || subjects.indexOf(next) < subjects.indexOf(matter))))
+
+/** Somebody is spoken of who needs no name any more. */
+const isOfSomebody = (text: string) => /(?<!其)[他她它](?!们)/.test(text)
+
+/** How the next message leaves what they have been on. */
+function after(now: TalkedOf | undefined, text: string, named: Subject | undefined): TalkedOf | undefined {
+  if (!now || isClosed.test(text)) return
+  const goesOn = named === now.matter || touches(now.matter, text)
+  const isOfThem = !goesOn && !named && isOfSomebody(text)
+  const idle = goesOn ? 0 : isOfThem ? now.idle : now.idle + 1
+  return idle > forgotten(now.matter) ? undefined : { ...now, isNew: false, isOfThem, idle }
+}
+
+/** Of a long message the end says where it leads. */
+const LONGEST = 400
+
+export function subjectOf(messages: string[]): TalkedOf | undefined {
+  let now: TalkedOf | undefined
+  let mourning: TalkedOf | undefined
+  for (const message of messages) {
+    const text = inChinese(message.slice(-LONGEST))
+    const clauses = clausesOf(text)
+    const named = subjects.find((one) => opens(one, clauses))
+    now = after(now, text, named)
+    if (named && (!now || mayFollow(named, now))) {
+      now = { matter: named, isNew: true, isOfThem: false, idle: 0, ta: pronounIn(text) }
+    }
+    // Whoever tells of old days or the doctor may still dream of her
+    const isLeft = now?.idle !== 0 || now.isOfThem
+    if (mourning && isLeft && isOfSomebody(text) && touches(mourning.matter, text)) {
+      now = { ...mourning, isNew: false, isOfThem: true, idle: 0, ta: pronounIn(text) }
+    }
+    if (now?.matter === grief) mourning = now
+    if (now && (now.matter !== grief || !now.ta)) now.ta = pronounIn(text) ?? now.ta
+  }
+  return now
+}
