@@ -54,6 +54,7 @@ export interface Agent {
 }
 
 const texts = [
+  'name',
   'slug',
   'agentId',
   'remark',
@@ -83,7 +84,8 @@ export function agentOf(value: unknown): Agent | undefined {
     if (typeof record[field] === 'number') record[field] = String(record[field])
     else if (typeof record[field] !== 'string' && record[field] !== null) delete record[field]
   }
-  if ('tags' in record && !Array.isArray(record.tags)) delete record.tags
+  if (typeof record.tags === 'string') record.tags = record.tags.split(/[,，、\s]+/).filter(Boolean)
+  else if ('tags' in record && !Array.isArray(record.tags)) delete record.tags
   return { ...record, id, name: typeof record.name === 'string' ? record.name : '' }
 }
 

@@ -66,7 +66,7 @@ const stampOf = (value: unknown): ChatTimestamp | undefined =>
 
 function ageOf(value: unknown): number | null {
   const age = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof age === 'number' && Number.isInteger(age) && age > 0 ? age : null
+  return typeof age === 'number' && Number.isInteger(age) && age >= 0 ? age : null
 }
 
 function voiceOf(value: unknown): VoiceSetting | undefined {

@@ -58,7 +58,7 @@ export function useReplies(chat: ChatState) {
     const spoken = [...replies]
     try {
       for (const [place, reply] of replies.entries()) {
-        if (reply.voice && !chat.isLeft()) spoken[place] = await makeVoiceReply(chat.slug, reply, stamp)
+        if (reply.voice && !chat.isLeft()) spoken[place] = await makeVoiceReply(chat.slug, reply, '', stamp)
       }
     } catch {
       // What has no voice is read

@@ -8,7 +8,7 @@ export function useSafety() {
   const safetyPercentLeft = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
 
-  function closeSafety() {
+  function closeSafetyOverlay() {
     clearInterval(timer)
     cvSafetyIntervention.value = undefined
     safetySecondsLeft.value = 0
@@ -22,15 +22,15 @@ export function useSafety() {
   }
 
   function showSafety(intervention: SafetyIntervention) {
-    closeSafety()
+    closeSafetyOverlay()
     cvSafetyIntervention.value = intervention
     if (intervention.expires_at <= 0) return
     count(intervention)
     timer = setInterval(() => {
-      if (count(intervention) === 0) closeSafety()
+      if (count(intervention) === 0) closeSafetyOverlay()
     }, 1000)
   }
 
   onScopeDispose(() => clearInterval(timer))
-  return { cvSafetyIntervention, safetySecondsLeft, safetyPercentLeft, showSafety, closeSafety }
+  return { cvSafetyIntervention, safetySecondsLeft, safetyPercentLeft, showSafety, closeSafetyOverlay }
 }

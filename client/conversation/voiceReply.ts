@@ -23,8 +23,8 @@ const spokenText = (content: string) =>
 export async function makeVoiceReply<T extends SkillMessage>(
   slug: string,
   reply: T,
+  kind: string,
   stamp: ChatTimestamp | undefined,
-  kind = '',
 ): Promise<T> {
   const text = spokenText(reply.content)
   if (!text || text.length > LONGEST_SPOKEN) return reply

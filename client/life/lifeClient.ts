@@ -41,9 +41,9 @@ export const lifeClient = {
   async life(character: string): Promise<LifeState> {
     const response = await authFetch(pathOf(character), {}, { silent: true })
     if (!response.ok) return { kind: 'none' }
-    const reply = (await response.json()) as Outcome & { life?: LifeRecord; generating?: boolean }
-    if (reply.generating) return { kind: 'generating' }
-    return reply.success && reply.life ? { kind: 'life', life: reply.life } : { kind: 'none' }
+    const reply = (await response.json()) as (Outcome & { life?: LifeRecord; generating?: boolean }) | null
+    if (reply?.generating) return { kind: 'generating' }
+    return reply?.success && reply.life ? { kind: 'life', life: reply.life } : { kind: 'none' }
   },
   enable: (character: string, meta: LifeProfile | null) =>
     post<{ status: string; life: LifeRecord; credits: number }>(

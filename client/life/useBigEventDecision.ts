@@ -31,9 +31,9 @@ export function useBigEventDecision(character: () => string, decided: () => void
         jsonPost(body),
         { silent: true },
       )
-      const reply = (await response.json().catch(() => ({}))) as Reply
-      if (!response.ok || reply.success !== true) {
-        showToast(reply.error || texts[step].refused, 'error')
+      const reply = (await response.json().catch(() => null)) as Reply | null
+      if (!response.ok || reply?.success !== true) {
+        showToast(reply?.error || texts[step].refused, 'error')
         return
       }
       showToast((step === 'choose' && reply.event?.outcome) || texts[step].done, 'success')

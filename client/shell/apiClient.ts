@@ -242,12 +242,10 @@ export const apiClient = {
     at`/api/mimo-tts/manage/${id}/${action}`,
     { type },
   ]),
-  mimoAsr: json(
-    (audioBase64: string, mime = 'audio/wav', language = 'auto') => [
-      'POST',
-      '/api/mimo-tts/asr',
-      { audio_base64: audioBase64, mime, language },
-    ],
-    slow,
-  ),
+  /** Not `slow`: who has just spoken waits for the words. */
+  mimoAsr: json((audioBase64: string, mime = 'audio/wav', language = 'auto') => [
+    'POST',
+    '/api/mimo-tts/asr',
+    { audio_base64: audioBase64, mime, language },
+  ]),
 }

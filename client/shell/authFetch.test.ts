@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { authFetch, requestJson } from './authFetch.ts'
-import { readAuthToken } from './loginTokens.ts'
+import { authHeaders, readAuthToken } from './loginTokens.ts'
 import { toasts } from './notices/notices.ts'
 import { logIn, tokenWith } from './testLogin.ts'
 
@@ -148,12 +148,13 @@ test('an expired token is renewed once and the request sent again', async () => 
   const fresh = tokenWith({ user_id: 7, exp: 9_999_999_999 })
   const renewed = Response.json({ success: true, token: fresh })
   const send = answer(status(401, '{"error":"Token has expired"}'), renewed, status(200, '{"credits":5}'))
-  expect(await requestJson('/api/user/credits')).toEqual({ credits: 5 })
+  expect(await requestJson('/api/user/credits', { headers: authHeaders() })).toEqual({ credits: 5 })
   expect(send.mock.calls.map(([url]) => url)).toEqual([
     '/api/user/credits',
     '/api/server/refresh',
     '/api/user/credits',
   ])
+  expect(headersOf(send, 2).Authorization).toBe(`Bearer ${fresh}`)
   expect(readAuthToken()).toBe(fresh)
   expect(expired).not.toHaveBeenCalled()
 })

@@ -1,4 +1,4 @@
-import { endRefusedLogin, readAuthToken, refreshAuthToken } from './loginTokens.ts'
+import { authHeaders, endRefusedLogin, readAuthToken, refreshAuthToken } from './loginTokens.ts'
 import { showToast } from './notices/notices.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 import { isWrite, writeKey } from './writeKeys.ts'
@@ -72,10 +72,13 @@ export async function authFetch(
       ? { ...init, headers: { ...init.headers, 'Idempotency-Key': writeKey(url, init) } }
       : init
   let mayRefresh = !noAuthRefresh
+  /** Goes before the token that the caller's own headers may name. */
+  let renewed: Record<string, string> = {}
 
   const send = (signal: AbortSignal) => {
     const options = withCloudAuth(url, keyed)
-    return fetch(url, { ...options, headers: { ...options.headers, 'X-Rerev-Auth-Handled': '1' }, signal })
+    const headers = { ...options.headers, ...renewed, 'X-Rerev-Auth-Handled': '1' }
+    return fetch(url, { ...options, headers, signal })
   }
 
   const attempt = async (signal: AbortSignal) => {
@@ -85,6 +88,7 @@ export async function authFetch(
       mayRefresh = false
       if (await refreshAuthToken()) {
         token = readAuthToken()
+        if (init.headers?.Authorization) renewed = authHeaders()
         response = await send(signal)
       }
     }

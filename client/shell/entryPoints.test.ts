@@ -12,11 +12,11 @@ function open(data: Record<string, string>) {
 }
 
 test('a song in message markup is played', async () => {
-  const session = open({ url: 'https://m.cn/a.mp3?x=1&amp;y=2', artist: 'A &lt;B&gt; <img src=x>' })
+  const session = open({ url: 'https://m.cn/a.mp3?x=1&amp;y=2&region=cn', artist: 'A &lt;B&gt; <img src=x>' })
   expect(session).toMatchObject({
     songTitle: '未知歌曲',
     songArtist: 'A <B> <img src=x>',
-    songUrl: 'https://m.cn/a.mp3?x=1&y=2',
+    songUrl: 'https://m.cn/a.mp3?x=1&y=2&region=cn',
     sourceName: 'AI',
     active: true,
   })

@@ -9,10 +9,13 @@ declare global {
   }
 }
 
-/** The text that character references stand for. Read in a document of its own, where nothing loads or runs. */
+/**
+ * The text that character references stand for. Read as an attribute, since there "&region=" in an address isn't taken
+ * for "®ion=", and in a document of its own, where nothing loads or runs.
+ */
 function decoded(text = '') {
-  const page = new DOMParser().parseFromString(text.replaceAll('<', '&lt;'), 'text/html')
-  return page.body.textContent ?? ''
+  const page = new DOMParser().parseFromString(`<i title="${text.replaceAll('"', '&quot;')}">`, 'text/html')
+  return page.querySelector('i')?.title ?? ''
 }
 
 /** Plays the song that a piece of message markup carries in its data attributes. */

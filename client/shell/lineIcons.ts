@@ -18,6 +18,7 @@ import DownloadSimple from '~icons/ph/download-simple'
 import Eye from '~icons/ph/eye'
 import SolidEye from '~icons/ph/eye-fill'
 import EyeSlash from '~icons/ph/eye-slash'
+import SolidEyeSlash from '~icons/ph/eye-slash-fill'
 import Flame from '~icons/ph/flame'
 import SolidFlame from '~icons/ph/flame-fill'
 import Gear from '~icons/ph/gear'
@@ -31,9 +32,11 @@ import SolidKeyboard from '~icons/ph/keyboard-fill'
 import Lock from '~icons/ph/lock'
 import SolidLock from '~icons/ph/lock-fill'
 import MagnifyingGlass from '~icons/ph/magnifying-glass'
+import SolidMagnifyingGlass from '~icons/ph/magnifying-glass-fill'
 import Microphone from '~icons/ph/microphone'
 import SolidMicrophone from '~icons/ph/microphone-fill'
 import MicrophoneSlash from '~icons/ph/microphone-slash'
+import SolidMicrophoneSlash from '~icons/ph/microphone-slash-fill'
 import Palette from '~icons/ph/palette'
 import SolidPalette from '~icons/ph/palette-fill'
 import Pause from '~icons/ph/pause'
@@ -42,8 +45,10 @@ import Pencil from '~icons/ph/pencil'
 import SolidPencil from '~icons/ph/pencil-fill'
 import Phone from '~icons/ph/phone'
 import PhoneDisconnect from '~icons/ph/phone-disconnect'
+import SolidPhoneDisconnect from '~icons/ph/phone-disconnect-fill'
 import SolidPhone from '~icons/ph/phone-fill'
 import PhonePause from '~icons/ph/phone-pause'
+import SolidPhonePause from '~icons/ph/phone-pause-fill'
 import Play from '~icons/ph/play'
 import SolidPlay from '~icons/ph/play-fill'
 import Plus from '~icons/ph/plus'
@@ -54,6 +59,7 @@ import SolidSmiley from '~icons/ph/smiley-fill'
 import SpeakerHigh from '~icons/ph/speaker-high'
 import SolidSpeakerHigh from '~icons/ph/speaker-high-fill'
 import SpeakerX from '~icons/ph/speaker-x'
+import SolidSpeakerX from '~icons/ph/speaker-x-fill'
 import Trash from '~icons/ph/trash'
 import SolidTrash from '~icons/ph/trash-fill'
 import UploadSimple from '~icons/ph/upload-simple'
@@ -70,14 +76,14 @@ interface LineIcon {
 /** The icons that screens ask for by name. */
 export const lineIcons = new Map<string, LineIcon>([
   ['microphone', { outline: Microphone, solid: SolidMicrophone }],
-  ['microphone-slash', { outline: MicrophoneSlash }],
+  ['microphone-slash', { outline: MicrophoneSlash, solid: SolidMicrophoneSlash }],
   ['play', { outline: Play, solid: SolidPlay }],
   ['pause', { outline: Pause, solid: SolidPause }],
   ['speaker-high', { outline: SpeakerHigh, solid: SolidSpeakerHigh }],
-  ['speaker-x', { outline: SpeakerX }],
+  ['speaker-x', { outline: SpeakerX, solid: SolidSpeakerX }],
   ['download-simple', { outline: DownloadSimple }],
   ['upload-simple', { outline: UploadSimple }],
-  ['magnifying-glass', { outline: MagnifyingGlass }],
+  ['magnifying-glass', { outline: MagnifyingGlass, solid: SolidMagnifyingGlass }],
   ['user', { outline: User, solid: SolidUser }],
   ['book-open', { outline: BookOpen, solid: SolidBookOpen }],
   ['gift', { outline: Gift, solid: SolidGift }],
@@ -90,13 +96,13 @@ export const lineIcons = new Map<string, LineIcon>([
   ['caret-down', { outline: CaretDown }],
   ['check', { outline: Check }],
   ['phone', { outline: Phone, solid: SolidPhone }],
-  ['phone-disconnect', { outline: PhoneDisconnect }],
-  ['phone-pause', { outline: PhonePause }],
+  ['phone-disconnect', { outline: PhoneDisconnect, solid: SolidPhoneDisconnect }],
+  ['phone-pause', { outline: PhonePause, solid: SolidPhonePause }],
   ['lock', { outline: Lock, solid: SolidLock }],
   ['plus', { outline: Plus }],
   ['x', { outline: X }],
   ['smiley', { outline: Smiley, solid: SolidSmiley }],
-  ['eye-slash', { outline: EyeSlash }],
+  ['eye-slash', { outline: EyeSlash, solid: SolidEyeSlash }],
   ['keyboard', { outline: Keyboard, solid: SolidKeyboard }],
   ['arrow-up', { outline: ArrowUp }],
   ['gear', { outline: Gear, solid: SolidGear }],

@@ -9,8 +9,8 @@ declare global {
 export async function loadVersion() {
   try {
     const response = await fetch('/api/version', { cache: 'no-store' })
-    const { version } = (await response.json()) as { version?: unknown }
-    if (typeof version === 'string' && version) window.__APP_VERSION__ = version
+    const { version } = (await response.json()) as { version?: string | number }
+    if (version) window.__APP_VERSION__ = String(version)
   } catch {
     // The diagnostics then say nothing of it
   }

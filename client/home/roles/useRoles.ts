@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
 import { deleteSkill } from '../../characters/deleteSkill.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { favoritesStore } from '../../shell/stores/favourites.ts'
@@ -8,12 +8,15 @@ import { readGroups, removeGroup, removePrivateChat } from '../recent/records.ts
 import type { RoleEntry } from '../recent/roleEntry.ts'
 import { roleRows } from './roleRows.ts'
 
+/** Answers that come this close together are drawn at once: for the rows whole chats are read from the device. */
+const TOGETHER_MS = 50
+
 const readStars = () => new Set(favoritesStore.list().map(({ type, id }) => `${type}:${id}`))
 
 /** The rows of the role list and what can be done with them. `load` and `remove` answer whether all went well. */
 export function useRoles() {
   const friends = shallowRef(cachedFriends().filter(({ slug }) => !isHiddenAgent(slug)))
-  const times = shallowRef<ReadonlyMap<string, number>>(new Map())
+  const times = shallowRef(new Map<string, number>())
   const groups = shallowRef(readGroups())
   const starred = shallowRef(readStars())
   const isLoading = ref(friends.value.length === 0)
@@ -33,7 +36,7 @@ export function useRoles() {
       const received = await loadFriends()
       if (!received) return false
       friends.value = received
-      void loadTimes()
+      loadTimes()
       return true
     } catch (failure) {
       console.error('角色列表加载失败', failure)
@@ -42,13 +45,25 @@ export function useRoles() {
     }
   }
 
-  /** Each is asked for once in a visit. */
-  async function loadTimes() {
-    const unknown = friends.value.filter(({ slug, last_msg }) => last_msg && !times.value.has(slug))
-    const found = await Promise.all(
-      unknown.map(async ({ slug }): Promise<[string, number]> => [slug, await lastMessageTime(slug)]),
-    )
-    times.value = new Map([...times.value, ...found.filter(([, at]) => at > 0)])
+  let drawing: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(drawing))
+
+  /** Each is asked for once in a visit, and a slow answer holds up no other. */
+  function loadTimes() {
+    for (const { slug, last_msg } of friends.value) {
+      if (last_msg && !times.value.has(slug)) void loadTime(slug)
+    }
+  }
+
+  async function loadTime(slug: string) {
+    const at = await lastMessageTime(slug)
+    if (!at) return
+    times.value.set(slug, at)
+    if (drawing) return
+    drawing = setTimeout(() => {
+      drawing = undefined
+      triggerRef(times)
+    }, TOGETHER_MS)
   }
 
   async function loadOwnAgents(): Promise<boolean> {
@@ -73,6 +88,7 @@ export function useRoles() {
       const { status } = await agentStore.deleteAgent(id)
       if (status !== 'ok') return false
       removePrivateChat(id)
+      await loadOwnAgents()
       return true
     }
     return removeGroup(id)

@@ -26,7 +26,7 @@ export function usePetWatch() {
     const button = target instanceof Element ? target.closest('button, a, [role="button"]') : null
     if (!button || Math.random() >= REMARK_CHANCE) return
     const label = button.getAttribute('aria-label') || button.textContent.trim() || button.className
-    petNotify('route', label.slice(0, 6))
+    petNotify('route', Array.from(label).slice(0, 6).join('')) // An emoji stays whole
   }
 
   onMounted(() => {

@@ -1,7 +1,7 @@
 import { closeTopLayer } from '../../kit/ui/layers.ts'
 import { createBackTarget, router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
-import { type BackHook, backStep, ownWayBack } from './backStep.ts'
+import { backStep, ownWayBack, type PageBackHook } from './backStep.ts'
 
 interface BackRecord {
   tag: string
@@ -9,7 +9,7 @@ interface BackRecord {
 }
 
 declare global {
-  interface Window extends Partial<Record<BackHook, () => unknown>> {
+  interface Window extends Partial<Record<PageBackHook, () => unknown>> {
     /** The phone's back key. False when the phone may act itself, which is to leave the application. */
     __rerevGoBack: () => boolean
     /** What the last back steps came upon, for reports of trouble. */
@@ -27,7 +27,7 @@ function note(tag: string, more: object = {}) {
   window.__backLog.push({ tag, ...more, t: Date.now() })
 }
 
-function ask(hook: BackHook): unknown {
+function ask(hook: PageBackHook): unknown {
   try {
     return window[hook]?.()
   } catch (failure) {
@@ -64,7 +64,7 @@ export function goBack(): boolean {
 
   const step = backStep(
     { path, query },
-    { ask, note, story: { view: window.__storyView, atList: window.__storyAtList } },
+    { ask, note, story: () => ({ view: window.__storyView, atList: window.__storyAtList }) },
   )
   if (step.kind !== 'back') return step.kind === 'stay'
   if (!canStepBack()) return replace(step.fallback)

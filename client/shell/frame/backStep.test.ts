@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { type BackHook, type BackStep, backStep, ownWayBack } from './backStep.ts'
+import { type BackStep, backStep, ownWayBack, type PageBackHook } from './backStep.ts'
 
 const stay: BackStep = { kind: 'stay' }
 const leave: BackStep = { kind: 'leave' }
 const back = (fallback: string): BackStep => ({ kind: 'back', fallback })
 
-test.each<[string, string, BackHook[], BackStep]>([
+test.each<[string, string, PageBackHook[], BackStep]>([
   ['/', '', [], leave],
   ['/', '', ['__homeBackOne'], stay],
   ['/me', '', ['__homeBackOne'], back('/')],
@@ -18,15 +18,15 @@ test.each<[string, string, BackHook[], BackStep]>([
   ['/account/backup', '', [], back('/settings-hub')],
   ['/game/snake', '', [], back('/gamecenter')],
 ])('back on %s (%s) with %j closing something', (path, tab, closing, step) => {
-  const ask = (hook: BackHook) => closing.includes(hook)
-  expect(backStep({ path, query: { tab } }, { ask, note: () => {}, story: {} })).toEqual(step)
+  const ask = (hook: PageBackHook) => closing.includes(hook)
+  expect(backStep({ path, query: { tab } }, { ask, note: () => {}, story: () => ({}) })).toEqual(step)
 })
 
 test('a story away from its list keeps the key and leaves a trail', () => {
   const trail: string[] = []
   const step = backStep(
     { path: '/story', query: {} },
-    { ask: () => false, note: (tag) => trail.push(tag), story: { atList: false } },
+    { ask: () => false, note: (tag) => trail.push(tag), story: () => ({ atList: false }) },
   )
   expect(step).toEqual(stay)
   expect(trail).toEqual(['app-goBack', 'app-goBack-hold'])

@@ -1,7 +1,7 @@
 import { backFallbackRoute, type Page } from './pages.ts'
 
 /** Window functions by which a screen closes one layer of its own and answers true when it did. */
-export type BackHook =
+export type PageBackHook =
   | '__zqCreateCloseOne'
   | '__zqBackOne'
   | '__agentCreateCloseOne'
@@ -12,9 +12,9 @@ export type BackHook =
 
 export interface BackSurroundings {
   /** What the hook answered; nothing when the screen hasn't installed it or it failed. */
-  ask: (hook: BackHook) => unknown
-  /** Which view the story page shows, and whether that is its list. */
-  story: { view?: string; atList?: boolean }
+  ask: (hook: PageBackHook) => unknown
+  /** Which view the story page shows now, and whether that is its list. */
+  story: () => { view?: string; atList?: boolean }
   note: (tag: string, more?: object) => void
 }
 
@@ -47,9 +47,10 @@ export function backStep({ path, query }: Page, { ask, note, story }: BackSurrou
   if (hasClosed) return { kind: 'stay' }
 
   const storyClosed = ask('__storyCloseOne') === true
-  note('app-goBack', { path, storyClosed, storyView: story.view, atList: story.atList })
+  const { view, atList } = story()
+  note('app-goBack', { path, storyClosed, storyView: view, atList })
   if (ask('__plazaCloseOne') || storyClosed) return { kind: 'stay' }
-  if (path === '/story' && story.atList === false) {
+  if (path === '/story' && atList === false) {
     note('app-goBack-hold')
     return { kind: 'stay' }
   }

@@ -76,7 +76,7 @@ const beginsWith =
   ([beginning]: readonly [string, ...unknown[]]) =>
     path.startsWith(beginning)
 
-export function pageColours(path: string): PageColours {
+export function routeStatusBarPalette(path: string): PageColours {
   const family = familyOfPath.get(path) ?? familyOfBeginning.find(beginsWith(path))?.[1] ?? 'white'
   return families[family]
 }

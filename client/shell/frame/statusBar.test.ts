@@ -1,10 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { useStatusBar } from './statusBar.ts'
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => Response.json({ code: 1 }))
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -14,7 +16,6 @@ test.each([
   { where: 'with a page on the screen', loggedIn: true, colour: '#FFFFFF' },
   { where: 'at the login page that took its place', loggedIn: false, colour: null },
 ])('$where the status bar has the colour $colour', ({ loggedIn, colour }) => {
-  vi.stubGlobal('fetch', async () => Response.json({ code: 1 }))
   userStore.loggedIn = true
   const screen = mount({
     setup: useStatusBar,
@@ -26,4 +27,16 @@ test.each([
   }
   vi.advanceTimersByTime(1000)
   expect(window.__statusBarColorOverride).toBe(colour)
+})
+
+test('a chat keeps its background when it is opened once more, and takes it along when it is left', async () => {
+  const { style } = document.documentElement
+  const screen = mount({ setup: useStatusBar, render: () => null })
+  await router.push('/private-chat?aid=7')
+  style.setProperty('--active-page-bg', 'url(/sea.png)')
+  await router.push('/private-chat?aid=7')
+  expect(style.getPropertyValue('--active-page-bg')).toBe('url(/sea.png)')
+  await router.push('/me')
+  expect(style.getPropertyValue('--active-page-bg')).toBe('')
+  screen.unmount()
 })

@@ -5,7 +5,7 @@ import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { applyTheme, syncDayNight } from '../theme/theme.ts'
 import { isNightLook, watchLook } from '../theme/useNightLook.ts'
-import { hasTopBar, isChatPage, isDarkPage, pageColours } from './pages.ts'
+import { hasTopBar, isChatPage, isDarkPage, routeStatusBarPalette } from './pages.ts'
 
 declare global {
   interface Window {
@@ -25,7 +25,7 @@ function syncStatusBar() {
   const { path } = router.currentRoute.value
   // One can still be due when the login has ended, and the login page has colours of its own
   if (isChatPage(path) || !userStore.loggedIn) return
-  const colours = pageColours(path)
+  const colours = routeStatusBarPalette(path)
   const lifeColour =
     path === '/life' ? getComputedStyle(root).getPropertyValue('--life-topbar-status').trim() : ''
   paint(lifeColour || (isNightLook() ? colours.night : colours.day))
@@ -39,7 +39,7 @@ const darkAtNight = ['/voice-square', '/plaza']
 /** The styles lay the page in the colours of its bar. Without one it is paper, which only begins in the status bar's. */
 function markPage(path: string, hasBar: boolean) {
   root.dataset.page = isChatPage(path) ? 'chat' : isDarkPage(path) ? 'dark' : 'plain'
-  const colours = pageColours(path)
+  const colours = routeStatusBarPalette(path)
   root.style.setProperty('--bar-day', colours.day)
   for (const [half, colour] of Object.entries(colours)) {
     if (hasBar && !isChatPage(path)) root.style.setProperty(`--page-${half}`, colour)
@@ -69,7 +69,8 @@ function clearChatBackground() {
 export function useStatusBar() {
   watch(() => router.currentRoute.value.path, enterPage, { immediate: true })
 
-  const forget = router.afterEach((to, from) => {
+  const forget = router.afterEach((to, from, failure) => {
+    if (failure) return // The page is still there, and a chat keeps its background
     setTimeout(syncStatusBar, 120)
     if (isAnyChat(from.path)) {
       clearChatBackground()

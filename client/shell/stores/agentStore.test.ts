@@ -25,12 +25,20 @@ beforeEach(() => {
 
 test('the service’s list counts, without nameless records and hidden characters', async () => {
   localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
-  const saved = service(list(agent('a', { mood: 'calm' }), { id: ' ' }, null, agent('zoririduv'), { id: 5 }))
+  const own = agent('a', { mood: 'calm', tags: '温柔，爱笑' })
+  const saved = service(list(own, { id: ' ' }, null, agent('zoririduv'), { id: 5 }))
   await agentStore.loadAgents()
   expect(ids()).toEqual(['a', '5'])
-  expect(agentStore.getAgentById('a')).toMatchObject({ mood: 'calm' })
+  expect(agentStore.getAgentById('a')).toMatchObject({ mood: 'calm', tags: ['温柔', '爱笑'] })
   expect(agentStore.getAgentById(5)?.id).toBe('5')
   expect(saved).toEqual([])
+})
+
+test('a list without a sound record is a list all the same: nothing old comes back', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
+  service(list({ id: '' }))
+  await agentStore.loadAgents()
+  expect(agentStore).toMatchObject({ agents: [], loaded: true })
 })
 
 test('with an empty service the agents of earlier versions move over, skill characters stay behind', async () => {
@@ -46,19 +54,19 @@ test.each([
   ['an answer without a list', () => Response.json({})],
   ['a page that is no answer', () => new Response('<html>')],
 ])('%s neither empties the list nor moves old agents', async (_what, answer) => {
-  service(list(agent('a')))
-  await agentStore.loadAgents()
   const saved = service({ '/list': answer })
-  await agentStore.loadAgents(true)
-  expect(ids()).toEqual(['a'])
-
-  agentStore.reset()
   await agentStore.loadAgents()
   expect(agentStore).toMatchObject({ loaded: false, loading: false })
   localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
   await agentStore.loadAgents()
   expect(ids()).toEqual(['old'])
   expect(saved).toEqual([])
+
+  service(list(agent('a')))
+  await agentStore.loadAgents(true)
+  service({ '/list': answer })
+  await agentStore.loadAgents(true)
+  expect(ids()).toEqual(['a'])
 })
 
 test('a saved agent takes its old place or the first one, and doesn’t stand for the whole list', async () => {

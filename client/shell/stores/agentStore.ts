@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../authFetch.ts'
@@ -48,11 +49,11 @@ async function loadAgents(force = false): Promise<Agent[]> {
   try {
     const received = await fetchAgents()
     if (isOutdated()) return state.agents
-    if (received.length > 0) show(received)
+    if (received.length > 0) show(soundAgents(received))
     else await moveLegacyAgents(isOutdated)
   } catch (failure) {
     console.error('agentStore: 加载智能体列表异常', failure)
-    const legacy = legacyAgents()
+    const legacy = state.loaded ? [] : legacyAgents() // Older than any list that has come
     if (!isOutdated() && legacy.length > 0) show(legacy)
   } finally {
     if (!isOutdated()) state.loading = false
@@ -61,12 +62,12 @@ async function loadAgents(force = false): Promise<Agent[]> {
 }
 
 /** Rejects unless a list came: an error taken for an empty list would make the agents vanish. */
-async function fetchAgents(): Promise<Agent[]> {
+async function fetchAgents(): Promise<unknown[]> {
   const response = await authFetch('/api/agent/profile/list', {}, { silent: true })
   const reply: unknown = await response.json()
   const agents = (reply as { agents?: unknown } | null)?.agents
   if (!response.ok || !Array.isArray(agents)) throw new Error(`No list of agents (${response.status})`)
-  return soundAgents(agents)
+  return agents
 }
 
 async function moveLegacyAgents(isOutdated: () => boolean) {
@@ -88,9 +89,7 @@ async function moveLegacyAgents(isOutdated: () => boolean) {
 
 async function skillSlugs(): Promise<Set<string>> {
   try {
-    const reply = (await requestJson('/api/skills')) as { skills?: unknown; items?: unknown } | null
-    const list = [reply, reply?.skills, reply?.items].find(Array.isArray) ?? []
-    return new Set(list.map((skill: unknown) => String((skill as { slug?: unknown } | null)?.slug ?? skill)))
+    return new Set(listedSkillsOf(await requestJson('/api/skills')).map(({ slug }) => slug))
   } catch {
     return new Set()
   }

@@ -57,8 +57,10 @@ export const autoReadStore = reactive({
     return true
   },
 
-  syncToBackend(id: string, on: boolean) {
-    const send = () => requestJson(pathOf(id), jsonPost({ auto_read: on }))
+  syncToBackend(id: Id, on: boolean) {
+    const own = idOf(id)
+    if (!own) return
+    const send = () => requestJson(pathOf(own), jsonPost({ auto_read: on }))
     lastSync = lastSync.then(send).catch(() => {}) // The switch works without it
   },
 

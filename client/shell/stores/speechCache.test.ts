@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { purgeTtsCache, ttsCacheGet, ttsCacheKey, ttsCachePut } from './speechCache.ts'
 
-test('speech without a voice has a key of its own', () => {
+test('speech has a key for each voice and manner', () => {
   expect(ttsCacheKey('晚安')).toBe('||晚安')
-  expect(ttsCacheKey('晚安', { source: 'mimo-preset', voice_id: 'v1' })).toBe('mimo-preset|v1|晚安')
+  const voice = { source: 'mimo-preset', voice_id: 'v1' }
+  expect(ttsCacheKey('晚安', { ...voice, style: '' })).toBe('mimo-preset|v1|晚安')
+  expect(ttsCacheKey('晚安', { ...voice, style: '慵懒' })).not.toBe(ttsCacheKey('晚安', voice))
 })
 
 test('without a database the last 80 spoken texts are still at hand', async () => {

@@ -49,9 +49,16 @@ function keepInMemory(key: string, audio: Blob) {
 const isFresh = (entry: Partial<TtsCacheEntry> | undefined) =>
   Boolean(entry?.blob && entry.t) && Date.now() - (entry?.t ?? 0) <= MAX_AGE
 
-/** The same text in the same voice has the same key. Voice previews use "pv:" and the voice id instead. */
-export const ttsCacheKey = (text: string, voice?: { source?: string; voice_id?: string } | null) =>
-  `${voice?.source ?? ''}|${voice?.voice_id ?? ''}|${text}`
+interface SpokenBy {
+  source?: string
+  voice_id?: string
+  /** The manner of speaking; mostly none. */
+  style?: string
+}
+
+/** The same text in the same voice and manner has the same key. Voice previews use "pv:" and the voice id instead. */
+export const ttsCacheKey = (text: string, voice?: SpokenBy | null) =>
+  [voice?.source, voice?.voice_id, ...(voice?.style ? [voice.style] : []), text].join('|')
 
 /** Speech that was made before, else null. */
 export async function ttsCacheGet(key: string): Promise<Blob | null> {

@@ -11,7 +11,7 @@ export interface SunTimes {
 const DAWN_MINUTES = 30
 
 /** Begin of day and night in minutes after midnight, while nobody knows today's sun times. */
-const seasons = [
+const seasonTable = [
   { months: [5, 6, 7, 8, 9], day: 360, night: 1170 },
   { months: [11, 12, 1, 2], day: 465, night: 1050 },
   { months: [3, 4, 10], day: 420, night: 1110 },
@@ -28,7 +28,7 @@ function minutesOf(time: string) {
 }
 
 export function dayOrNight(now: Date, sun?: SunTimes): DayNight {
-  const season = seasons.find(({ months }) => months.includes(now.getMonth() + 1))
+  const season = seasonTable.find(({ months }) => months.includes(now.getMonth() + 1))
   const day = sun ? minutesOf(sun.sunrise) + DAWN_MINUTES : (season?.day ?? 360)
   const night = sun ? minutesOf(sun.sunset) : (season?.night ?? 1170)
   const minute = now.getHours() * 60 + now.getMinutes()

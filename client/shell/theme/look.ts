@@ -48,9 +48,11 @@ export const nightPalette = {
   '--accent-light': 'rgba(216, 255, 114, .14)',
 }
 
-/** True for light text, which only a dark theme has. */
-export function isLightInk(colour = '#000'): boolean {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+/** The user's own theme is a dark one when its text is light. */
+function customThemeIsDark({ id, vars }: ThemeRecord): boolean {
+  if (id !== 'custom') return false
+  const ink = vars['--text-primary'] ?? '#000'
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(ink.slice(at, at + 2), 16))
   return 0.299 * red + 0.587 * green + 0.114 * blue > 180
 }
 
@@ -109,10 +111,7 @@ export function lookOf({ theme, mode, picture, chatBackground, darkBars, barColo
       '--page-bg': pageBackground,
       '--chat-bg-image': chatImageOf(chatBackground),
     },
-    isDark:
-      (mode === 'night' && !picture) ||
-      theme.id === 'moonlight' ||
-      (theme.id === 'custom' && isLightInk(theme.vars['--text-primary'])),
+    isDark: (mode === 'night' && !picture) || theme.id === 'moonlight' || customThemeIsDark(theme),
     tint: isHouseLook ? undefined : isLight ? 'light' : 'dark',
     chatImage: chatImageOf(chatBackground),
     hasBackdrop: Boolean(chatBackground || picture),

@@ -42,6 +42,8 @@ function customThemeOf(stored: unknown): CustomTheme | undefined {
   return { vars: Object.fromEntries(sound), bgImage: textOf(bgImage) }
 }
 
+const readThemeValue = (name: string) => deviceStorage.json(`theme_${name}`)
+
 function store(name: string, value: unknown) {
   const key = `theme_${name}`
   try {
@@ -113,7 +115,7 @@ export function onThemeChange(listener: (theme: ThemeRecord) => void): () => voi
   }
 }
 
-function tellListeners() {
+function notifyThemeListeners() {
   const theme = themeInForce()
   for (const listener of listeners.slice()) listener(theme)
 }
@@ -122,7 +124,7 @@ export function setTheme(id: string) {
   themeId = id
   store('themeId', id)
   applyTheme()
-  tellListeners()
+  notifyThemeListeners()
 }
 
 /** The user's choice for today. One of another day has had its time and is removed. */
@@ -162,24 +164,25 @@ function decideDayNight(): DayNight {
   return dayOrNight(now, sun)
 }
 
-/** Decides day or night again and shows it when it changed. */
-export function syncDayNight() {
-  const mode = decideDayNight()
+function setDayNight(mode: DayNight) {
   const { dataset } = document.documentElement
   if (dataset.theme === mode) return
   dataset.theme = mode
   deviceStorage.setText(LAST_MODE, mode)
   callNative('setNightMode', mode === 'night')
   applyTheme()
-  tellListeners()
+  notifyThemeListeners()
 }
+
+/** Decides day or night again and shows it when it changed. */
+export const syncDayNight = () => setDayNight(decideDayNight())
 
 /** Prepares the look. Called once, before anything is drawn. */
 export function startTheme() {
   moveOldValues()
-  themeId = textOf(deviceStorage.json('theme_themeId')) ?? defaultTheme.id
-  customTheme = customThemeOf(deviceStorage.json('theme_customTheme'))
-  chatBackground = textOf(deviceStorage.json('theme_chatBgImage'))
+  themeId = textOf(readThemeValue('themeId')) ?? defaultTheme.id
+  customTheme = customThemeOf(readThemeValue('customTheme'))
+  chatBackground = textOf(readThemeValue('chatBgImage'))
   window.__syncGlobalTheme = syncDayNight
   syncDayNight()
   setInterval(syncDayNight, DECIDE_EVERY_MS)

@@ -13,7 +13,7 @@ import { achievementsOf, unlockReached } from './achievements.ts'
 import { beginLife } from './beginLife.ts'
 import { addDays, daysBetween, dayText } from './days.ts'
 import { addEvents, type Life } from './lifeState.ts'
-import { liveDay, worldTime } from './liveDay.ts'
+import { liveDay, loggedBy, worldTime } from './liveDay.ts'
 import { decide } from './turnings.ts'
 
 /** What a life costs at its start, and each further day. */
@@ -111,6 +111,7 @@ export function lifeKeeper({ store, now }: Service) {
     } = life
     return {
       ...told,
+      log: { ...life.log, today: loggedBy(life, now()) },
       life_enabled: true,
       life_paused: row.is_paused === 1,
       _world_time: worldTime(life, now()),

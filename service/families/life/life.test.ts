@@ -52,6 +52,17 @@ test('a life costs its start and each further day, and a long absence only the l
   expect(balanceNow()).toBe(468 - 3 * 32)
 })
 
+test('the log of today tells nothing that is still to come', async () => {
+  const { ask, pass } = world()
+  await ask('lin/enable', { meta: null })
+  const lastEntry = async () => (await ask('lin')).reply.life.log?.today?.at(-1)?.time ?? ''
+  const morning = await lastEntry()
+  expect(morning < '10:01').toBe(true)
+  pass(day / 2)
+  const evening = await lastEntry()
+  expect(evening > morning && evening < '22:01').toBe(true)
+})
+
 test('a life that can no longer be paid pauses, and a paused one costs nothing', async () => {
   const { ask, balanceNow, pass } = world(40)
   await ask('lin/enable', { meta: null })

@@ -247,13 +247,18 @@ const partsOfDay = [
   { from: 22, name: '夜里' },
 ]
 
+/** What of today's log has happened by now. */
+export function loggedBy(life: Life, moment: number) {
+  const now = new Date(moment).toTimeString().slice(0, 5)
+  return life.log.today.filter(({ time }) => time <= now)
+}
+
 /** What the world looks like at this moment of the day. */
 export function worldTime(life: Life, moment: number): NonNullable<LifeRecord['_world_time']> {
   const date = new Date(moment)
   const hour = date.getHours()
   const part = partsOfDay.findLast(({ from }) => hour >= from)?.name ?? '深夜'
-  const now = `${String(hour).padStart(2, '0')}:${String(date.getMinutes()).padStart(2, '0')}`
-  const doing = life.log.today.filter(({ time }) => time <= now).at(-1)?.content ?? '还在睡'
+  const doing = loggedBy(life, moment).at(-1)?.content ?? '还在睡'
   return {
     date_display: `${date.getMonth() + 1}月${date.getDate()}日`,
     time_of_day: part,
