@@ -5,7 +5,7 @@ import { userStore } from '../stores/userStore.ts'
 import { useStatusBar } from './statusBar.ts'
 
 beforeEach(() => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) }) // By day
   vi.stubGlobal('fetch', async () => Response.json({ code: 1 }))
 })
 afterEach(() => {
