@@ -93,8 +93,11 @@ test('a policy opened as a page of its own looks like the client, not like the s
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.goto('/')
   await expect(page.locator(':root')).toHaveAttribute('data-theme', 'day')
-  await page.goto('/privacy-policy.html')
-  await expect(page.locator('body')).toHaveCSS('color', 'rgb(35, 34, 29)')
+  // The browser takes a moment to hand on to a new page what the client has stored
+  await expect(async () => {
+    await page.goto('/privacy-policy.html')
+    await expect(page.locator('body')).toHaveCSS('color', 'rgb(35, 34, 29)', { timeout: 500 })
+  }).toPass()
 })
 
 /** The weakest contrast among the texts and grounds that components combine. */
