@@ -21,6 +21,7 @@ import type { Topic } from './manner.ts'
 import { moment, newSubject, petName, recall } from './offers.ts'
 import { onSubject, withinSubject } from './onSubject.ts'
 import { partOfDay } from './ownLife.ts'
+import { onOwnWorld } from './ownWorld.ts'
 import { phrasebook } from './phrasebook.ts'
 import { guessAt, lookedUp, threadOf } from './threads.ts'
 import { toQuestion, toStatement } from './unread.ts'
@@ -104,6 +105,8 @@ function mainReply(desk: Desk): string | undefined {
   if (sum) return book.say(replies.sum, { x: sum })
   const guess = guessAt(desk, first !== undefined && !isSign(first))
   if (guess) return guess
+  const own = onOwnWorld(desk)
+  if (own) return own
   const craft = talker.life?.trade.find(([words]) => words.test(text))?.[1]
   const known = craft && book.remark([craft])
   if (known) return known

@@ -1,5 +1,6 @@
 import type { PictureName, TuneName } from '../keepsakes.ts'
 import type { AboutSelf } from './manner.ts'
+import type { Matter } from './ownWorld.ts'
 
 export type PartOfDay = 'morning' | 'day' | 'evening' | 'night'
 
@@ -8,6 +9,8 @@ export interface OwnLife {
   manner: 'calm' | 'bright' | 'dry' | 'playful'
   about: Record<AboutSelf, string>
   doing: Record<PartOfDay, string>
+  /** Its work, its place, the people and things around it. */
+  world: Matter[]
   /** What only somebody of its trade answers. */
   trade: [asked: RegExp, answer: string][]
   /** What comes to its mind when something is named; for news that are no bad ones. */
