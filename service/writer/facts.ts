@@ -48,6 +48,11 @@ const patterns: [kind: FactKind, pattern: RegExp][] = [
       'u',
     ),
   ],
+  // "I run a noodle shop", but not "I'm only joking"
+  [
+    'job',
+    /^我是((?:开|做|卖|修|教|写|画|送|搞|跑|拍|养)(?!玩笑|.*着玩)\p{Script=Han}{1,7}的)(?=$|[\s，。！~,.!])/u,
+  ],
   [
     'place',
     new RegExp(

@@ -237,13 +237,17 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
     }
     case 'decide':
       return decisionFor(desk) ?? book.say(replies.decide)
+    case 'agree':
+      return book.say(/[气惨烦贵冤难]不/.test(text) ? replies.bad : replies.agree)
     case 'youKnow':
       return book.say(replies.knowsIt)
     case 'advice': {
       // "What do you do when you can't sleep?" is about sleep as well
       const named = hear(text.replaceAll('你', '我')).reads
       const talkedOf = [...named.map((one) => one.reading), standing.burden, standing.topic]
-      const on = talkedOf.flatMap((one) => (one && advice[one]) ?? [])[0]
+      const isOfFamily = /[爸妈爷奶公婆姥姐哥弟妹]/.test(standing.heard.about ?? '')
+      const on =
+        talkedOf.flatMap((one) => (one && advice[one]) ?? [])[0] ?? (isOfFamily ? 'adviceFamily' : undefined)
       return book.say(replies[on ?? 'advice'])
     }
     case 'photo':
@@ -294,7 +298,7 @@ const unwise =
 export function decisionFor({ talker, book, standing }: Desk): string | undefined {
   const { replies } = talker.manner
   const question = standing.heard.clauses.findLast(({ asks }) => asks)
-  if (!question || question.who === 'they') return
+  if (!question || question.who === 'they' || /^你.不/.test(question.text)) return
   const [, x, y] =
     /(?:^|选|吃|喝|去|是|要|该|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
       question.text,

@@ -156,6 +156,8 @@ test.each([
   ['今晚要加班', '今晚不加班了'],
   ['我爸戒烟了', '我爸不肯戒烟'],
   ['我的狗丢了', '我的狗昨天丢了，今天找到了'],
+  ['我丢了一把伞', '我也丢过一把伞'],
+  ['昨天去看展了', '周末我要去看展'],
 ])('“%s” is answered otherwise than “%s”', (one, other) => {
   const others = new Set(answersTo(other))
   expect(answersTo(one).filter((answer) => others.has(answer))).toEqual([])
@@ -173,6 +175,30 @@ test.each([
   '孩子没保住',
 ])('nobody cheers or jokes when told “%s”', (text) => {
   expect(answersTo(text).join('\n')).not.toMatch(/!\[|\[music|\[表情|哈哈|加油|恭喜|真好|太好了|早点睡|嘿/)
+})
+
+test.each(cast)('$name is there when called by any name', (character) => {
+  const last = character.name.slice(-1)
+  const greetings = new Set(
+    Array.from('abcdefgh', (seed) => talkWith(character, seed).say('在吗').join('\n')),
+  )
+  for (const call of [`${character.name}！！`, `${last}${last}`, `${last}哥`, `小${last}啊`]) {
+    expect(greetings).toContain(talkWith(character, 'a').say(call).join('\n'))
+  }
+})
+
+test('a yes and a no to the character’s own question are taken as answers', () => {
+  for (const character of cast) {
+    const { replies } = talkerOf(character).manner
+    for (const [answer, lines] of [
+      ['嗯', replies.confirmed],
+      ['没有', replies.denied],
+    ] as const) {
+      const { say, scene } = talkWith(character)
+      scene.lines.push({ role: 'assistant', content: '是今天太忙了吗？', at: evening })
+      expect(lines).toContain(say(answer)[0])
+    }
+  }
 })
 
 test('somebody spoken of before stays meant', () => {

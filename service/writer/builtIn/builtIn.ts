@@ -100,10 +100,10 @@ function mainReply(desk: Desk): string | undefined {
   }
   if (times >= TOO_OFTEN && !isBurden(first)) return book.say(replies.repeats, { x: numbers[times] ?? '十' })
 
-  if (text.length > 1 && scene.character.name.endsWith(text)) return book.say(replies.hello)
   const sum = sumIn(text)
   if (sum) return book.say(replies.sum, { x: sum })
-  const guess = guessAt(desk, first !== undefined && !isSign(first))
+  const asksYou = clauses.some(({ asks, who }) => asks && who === 'you')
+  const guess = guessAt(desk, asksYou || (first !== undefined && !isSign(first)))
   if (guess) return guess
   const own = onOwnWorld(desk)
   if (own) return own

@@ -41,16 +41,7 @@ export interface Standing {
 }
 
 /** What stays with somebody for longer than a message or two. */
-const lasting = new Set<Burden>([
-  'grief',
-  'breakup',
-  'sad',
-  'lonely',
-  'selfDoubt',
-  'lost',
-  'homesick',
-  'kidsAway',
-])
+const lasting = new Set<Burden>(['grief', 'breakup', 'lonely', 'selfDoubt', 'lost', 'homesick', 'kidsAway'])
 
 interface Turn {
   role: Line['role']
@@ -102,6 +93,9 @@ function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
   if (since.some(({ role, text }) => role === 'assistant' && text.includes(answer))) return
   return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
 }
+
+/** For so many messages after something sad whatever is said without a sign of its own belongs to it. */
+const SORE = 3
 
 /** They have come to speak of other things. */
 const hasMovedOn = (messages: Heard[]) =>
@@ -155,11 +149,24 @@ function talkedOf(messages: Turn[], now: number): TalkedOf | undefined {
 const lastOf = <T>(list: T[], fits: (one: T) => boolean) =>
   list.length - 1 - list.findLastIndex((one) => !fits(one))
 
-/** "小满，在干嘛" says no more than "在干嘛". */
+const titles = '先生|小姐|女士|老师|师傅|老板|同学|哥哥?|姐姐?|叔叔?|宝宝?'
+/** By these anybody may be called, if something else follows. */
+const anyones = '(?:小姐姐|小哥哥|姐姐|哥哥|大哥|老师|美女|帅哥|宝贝|宝)(?=你|在|[\\p{P}\\s]|$)'
+
+/** What people make of a name: 顾砚 is 顾先生 and 小顾, 阿舟 is 舟哥, and 小满 is 满满. */
+function callsOf(name: string): string {
+  const signs = name.replace(/\P{L}/gu, '')
+  if (signs.length < 2) return anyones
+  if (!/^\p{Script=Han}+$/u.test(signs)) return `${signs}(?!\\p{L})|${anyones}`
+  const nickname = `[小老阿][${signs}](?=[啊呀\\p{P}\\s]|你|在|$)|([${signs}])\\1+(?![^\\p{P}\\s])`
+  return `${signs}|${signs.slice(-2)}|[${signs}](?:${titles})|${nickname}|${anyones}`
+}
+
+/** "小满，在干嘛" says no more than "在干嘛", and who only calls wants to know whether somebody is there. */
 function withoutName(text: string, name: string): string {
-  const called = [name, name.slice(-2)].find((one) => one.length > 1 && text.startsWith(one))
-  const rest = called ? text.slice(called.length).replace(/^[，,。！!～~\s]+/, '') : ''
-  return rest && !rest.startsWith('是') ? rest : text
+  const rest = text.replace(new RegExp(`^(?:(?:${callsOf(name)})[\\p{P}～~\\s啊呀]*)+`, 'u'), '')
+  if (!rest && text) return '在吗'
+  return rest.startsWith('是') ? text : rest
 }
 
 export function standingOf({ character, lines, now }: Scene, { manner, life }: Talker): Standing {
@@ -187,7 +194,7 @@ export function standingOf({ character, lines, now }: Scene, { manner, life }: T
       .findLast(isNews),
     mood,
     subject: talkedOf(asked, now),
-    isSore: isSore(before),
+    isSore: isSore(before.slice(-SORE)),
     isInNeed,
     burden: isInNeed ? 'sad' : burdenIn(before),
     opener: manner.openers.find(({ ask }) => lastReply.endsWith(ask)),

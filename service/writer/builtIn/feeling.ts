@@ -12,7 +12,7 @@ const good = anyOf(joys)
 
 /** How sentences are built tells it too: what is done to one, what is too much or happens again, is seldom good. */
 const soundsBad =
-  /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|.不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(有|剩|够)|明明|不敢|差点|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|(退|拒)了$|(再也|以后).{0,3}不能|不(太|怎么)/
+  /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|(?<!停).不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(剩|够)|明明|不敢|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|(退|拒)了$|(再也|以后).{0,3}不能|不(太|怎么)/
 const soundsGood = /[好会通瘦松中有成够]了$|进步|不用.{1,6}了|可以.{1,6}了$|第[一二三]名|[！!]{3}/
 
 const negated =
@@ -42,7 +42,12 @@ export const feelingAtLast = (clauses: { text: string }[], text: string) =>
 
 /** How the news in a text feels, as far as its words tell. */
 export function feelingOf(text: string): Feeling | undefined {
-  const plain = text.replace(/没(事|关系)/g, '').replace(/不(错|见不散)/g, '真好')
+  // "Even for the first place he only nodded"
+  const plain = text
+    .replace(/^.+也(就|只)/, '')
+    .replace(/“.*?”/g, '')
+    .replace(/没(事|关系)/g, '')
+    .replace(/不(错|见不散)/g, '真好')
   const [sorrow, trouble, joy] = [count(plain, sad), count(plain, bad), count(plain, good)]
   const balance = joy.said + trouble.denied - joy.denied - trouble.said - sorrow.said
   if (balance > 0) return 'good'

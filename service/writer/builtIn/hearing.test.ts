@@ -38,6 +38,19 @@ test.each([
   ['外面有人跑了六层楼', undefined],
   ['睡了睡了', 'night'],
   ['你觉得我很冷血吗', 'selfDoubt'],
+  ['孩子醒了我先去看看', 'busy'],
+  ['等我回来', 'busy'],
+  ['不跟你说了，我去泡脚', 'busy'],
+  ['好吧，不早了', 'night'],
+  ['骗人', 'doubted'],
+  ['真的', 'insisted'],
+  ['跟你聊天挺舒服的', 'praise'],
+  ['好吧忘了你是AI', 'youAreAi'],
+  ['算了，还是走路去吧', 'decided'],
+  ['你在做什么好吃的', 'doing'],
+  // No news of the first place, and none of a walk to the doctor's
+  ['考第一名也就嗯一声', undefined],
+  ['我去医院', 'sick'],
 ])('%s', (text, reading) => {
   expect(heardAs(text)).toBe(reading)
 })

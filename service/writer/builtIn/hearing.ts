@@ -98,7 +98,8 @@ const plainly = (text: string) =>
 /** Somebody else whom the messages speak of stays meant while no other is named: "我爸住院了", then "明天手术". */
 function aboutWhom(clauses: Clause[], words: string, carried: string | undefined): string | undefined {
   if (clauses.some(({ who }) => who === 'you')) return
-  return clauses.some(({ isTheirs }) => isTheirs) ? (personIn(words) ?? carried) : carried
+  const named = clauses.some(({ isTheirs }) => isTheirs) ? personIn(words) : undefined
+  return named && !(carried && /^[他她]$/.test(named)) ? named : carried
 }
 
 /** What hurts goes first, unless it has come right since; then what comes last: that is what somebody wants to say. */
@@ -130,6 +131,8 @@ export function hear(message: string, before?: Heard): Heard {
     if (isPassing && (told || (isNews(reading) && !feelings[reading]))) return []
     if (!clause.asks && (told || isBurden(reading) || isNews(reading))) {
       const lead = clause.text.slice(0, found.index)
+      // "Even for the first place he only nodded": the first place is no news
+      if (/^.{0,3}[也都](就|只|不|没)/.test(clause.text.slice(found.index + found[0].length))) return []
       if (isDenied(lead)) {
         // "Don't be angry" spares nobody anything
         isSpared ||= !/别$|差点(就)?$/.test(lead) && isHeavy(told?.feeling ?? feelings[reading as Reading])
@@ -171,9 +174,9 @@ export function hear(message: string, before?: Heard): Heard {
   const card = inAll(cards)
   if (card.length) return { text, clauses, reads: card }
   const isWished = ({ who, text }: Clause) =>
-    who !== 'they' && (who !== 'me' || /想|要|给|该|怎么|吧$|咱/.test(text))
+    who !== 'they' && (who !== 'me' || /想|要|给|该|怎么|什么|吧$|咱/.test(text))
   const isLeaving = ({ who, asks, text }: Clause) =>
-    !asks && who !== 'you' && (who !== 'they' || /(找|叫|喊)我|来了|我(先|得|要)?去/.test(text))
+    !asks && who !== 'you' && (who !== 'they' || /^等|(找|叫|喊)我|来(电话)?了|我(先|得|要)?去/.test(text))
   const notOfYou = ({ who }: Clause) => who !== 'you'
   let reads = [
     // "He says all of them suit me. Couldn't care less" is about him

@@ -14,6 +14,11 @@ type Occasion =
   | 'good'
   | 'tell'
   | 'plan'
+  // The same for what has happened and may go on, by who did it, and for small things in the middle of something glad
+  | 'goOn'
+  | 'ofThem'
+  | 'ofYou'
+  | 'warm'
   | 'youAre'
   // What somebody likes, and why; more words to a wish
   | 'because'
@@ -23,6 +28,8 @@ type Occasion =
   | 'notEaten'
   | 'isBetter'
   | 'notBetter'
+  | 'confirmed'
+  | 'denied'
   // Questions whose answer the character has to find by itself
   | 'choice'
   | 'should'

@@ -16,10 +16,14 @@ function remark({ book, standing }: Desk, { matter, ta }: TalkedOf, lists: (stri
 /** What suits all that is said or asked of what they are on. */
 export function onSubject(desk: Desk): string | undefined {
   const { subject, heard } = desk.standing
-  if (!subject || subject.idle > subject.matter.holds) return
-  const { told, asked, feeling, isOfYou } = subject.matter
+  if (!subject) return
+  const { told, asked, feeling, isOfYou, holds } = subject.matter
+  // What is light is soon left for something else
+  if (subject.idle > (feeling === 'sad' || isOfYou ? holds : 0)) return
   const question = heard.clauses.findLast(({ asks }) => asks)
   if (question) return question.who === 'you' && !isOfYou ? undefined : remark(desk, subject, [asked])
+  // "My teacher is all right" belongs to no exam of one's own
+  if (subject.matter.isOwn && heard.clauses.at(-1)?.isTheirs) return
   const own = feelingAtLast(heard.clauses, heard.text)
   const isBad = feeling === 'sad' ? own === 'sad' : isHeavy(own)
   return remark(desk, subject, [own === 'good' ? told.good : isBad ? told.bad : undefined, told.plain])

@@ -13,24 +13,46 @@ export interface Matter {
 }
 
 const invites = /讲讲|说说|聊聊|谈谈|介绍|告诉我|想知道|好奇|多说(点|一点|几句)|想听/
+/** What asks only after something was told: "几趟", "现在呢", "送我一个吧". */
+const asksOn =
+  /^(然后|后来|结果|接着)|几|多(少|高|大|长|旧|老|重|贵|深)|贵姓|^(那|也)*(送|带|给|教)我|[呢呗吧]$/
+/** Somebody else's or the user's part in what was told: "他凶吗", "有人来过吗", "我能去看看吗". */
+const isOfTold =
+  /^(那|所以|后来|现在|今天)*([他她它](?!的?(妈|爸|老|男|女|朋友|同))|有人|客人|我们?(能|可以|想|要是))/
+const LONGEST_ASKING_ON = 12
 
-const isOn = (lastReply: string, { about, sides }: Matter) =>
-  [about, ...sides.map(([, answer]) => answer)]
-    .flatMap(linesOf)
-    .some((line) => lastReply.includes(line.replaceAll('|', '\n')))
+/** A laugh or a word of wonder between doesn't end a matter. */
+const LOOK_BACK = 5
 
-/** The user asks about the character's own life, or goes on asking about what it has just told of it. */
-export function onOwnWorld({ talker, book, standing }: Desk): string | undefined {
-  const matters = talker.life?.world ?? []
-  const { heard, lastReply } = standing
-  if (isComplaint(heard.reads[0]?.reading)) return
-  // Whoever speaks of themselves or of somebody else means their own things
-  const question = heard.clauses.findLast(
-    ({ asks, who, text }) => (asks || invites.test(text)) && who !== 'me' && who !== 'they',
-  )?.text
-  if (!question) return
-  const named = matters.find((matter) => matter.named.test(question))
-  const matter = named ?? matters.find((one) => isOn(lastReply, one))
-  const answer = matter?.sides.find(([asked]) => asked.test(question))?.[1] ?? named?.about
+/** What the character has told of last. */
+function toldOfLast({ talker, book }: Desk): Matter | undefined {
+  let [last, age] = [undefined as Matter | undefined, LOOK_BACK + 1]
+  for (const matter of talker.life?.world ?? []) {
+    for (const line of [matter.about, ...matter.sides.map(([, answer]) => answer)].flatMap(linesOf)) {
+      const said = book.lastSaid(line.split('|').at(-1) ?? line)
+      if (said < age) [last, age] = [matter, said]
+    }
+  }
+  return last
+}
+
+/** The user asks about the character's own life, or goes on asking about what it has told of it. */
+export function onOwnWorld(desk: Desk): string | undefined {
+  const { talker, book, standing } = desk
+  const { heard, subject } = standing
+  // Nobody tells of ducks to somebody who mourns
+  if (isComplaint(heard.reads[0]?.reading) || subject?.matter.feeling === 'sad') return
+  const told = toldOfLast(desk)
+  const clause = heard.clauses.findLast(({ asks, who, text }) => {
+    const goesOn = told !== undefined && text.length < LONGEST_ASKING_ON
+    const isAsked = asks || invites.test(text) || (goesOn && asksOn.test(text))
+    return isAsked && (!who || who === 'you' || (goesOn && isOfTold.test(text)))
+  })
+  if (!clause) return
+  // A question that goes on from one with "you" has got that word in front
+  const question = heard.text.includes(clause.text) ? clause.text : clause.text.slice(1)
+  const named = talker.life?.world.find((matter) => matter.named.test(question))
+  const side = (named ?? told)?.sides.find(([asked]) => asked.test(question))
+  const answer = side?.[1] ?? named?.about
   return answer && book.say(answer)
 }

@@ -1,9 +1,11 @@
+import { factsIn } from '../facts.ts'
 import { answerTo, type Desk, quote } from './answers.ts'
 import { isNews, isSign, type Read } from './hearing.ts'
 import { beginStory, shareWords } from './offers.ts'
+import { asksSomething } from './phrasebook.ts'
 
 const isCurious = (text: string) =>
-  /^(那|哈+)?(然后|后来|接着|继续|结果|再然后|之后|接下来)(呢|怎么|咋)?(样|了|说|讲)?[啊呀嘛？?！!。]*$|^快(说|讲)/.test(
+  /^还有(呢|吗)[？?]?$|^(那|哈+)?(然后|后来|接着|继续|结果|再然后|之后|接下来)(呢|怎么|咋)?(样|了|说|讲)?[啊呀嘛？?！!。]*$|^快(说|讲)/.test(
     text,
   )
 
@@ -59,7 +61,10 @@ const again = new Set<Read['reading']>(['song', 'photo', 'joke', 'poem', 'recomm
 /** "A quiet one", "not too long": more words to what was wished for just before. */
 function refinement(desk: Desk): string | undefined {
   const { heard, wish } = desk.standing
-  const isMore = heard.text.length < 10 && /^(最好|就|是)?(要|不要|别|不许|得|来|给)|的$/.test(heard.text)
+  const isMore =
+    heard.text.length < 10 &&
+    !heard.clauses.some(({ asks }) => asks) &&
+    /^(最好|就|是)?(要|不要|别|不许|得|来|给)|的$/.test(heard.text)
   if (!wish || !isMore) return
   const other = again.has(wish) && answerTo({ reading: wish, clause: -1, isTheirs: false }, desk)
   return other || desk.book.say(desk.talker.manner.replies.refined)
@@ -82,10 +87,17 @@ export function threadOf(desk: Desk, first: Read['reading'] | undefined): string
     return beginStory(talker, book) ?? answerTo({ reading: 'joke', clause: -1, isTheirs: false }, desk)
   }
   if (clauses.some(({ asks }) => asks) || text.length > 14) return
+  const isYesOrNo =
+    asksSomething(question) &&
+    /[吗吧么没][？?！!]|是不是|有没有|(?<same>\p{Script=Han})不\k<same>/u.test(question)
   const plain = everyday.find(({ ask }) => ask.test(question))
   if (plain?.no.test(text)) return book.say(replies[plain.replies[1]])
   if (plain?.yes.test(text)) return book.say(replies[plain.replies[0]])
+  const isYes = first === 'yes' || /^(嗯+|有点|有一点|是有点)[啊吧的]*$/.test(text)
+  if (isYesOrNo && !standing.burden && (isYes || first === 'no'))
+    return book.say(isYes ? replies.confirmed : replies.denied)
   const isPlain = first === undefined || first === 'told' || isSign(first) || isNews(first)
-  if (!isPlain || !opener?.fits.test(text)) return
+  // Whoever tells what they live on doesn't answer a riddle about cats
+  if (!isPlain || !opener?.fits.test(text) || factsIn(text, desk.scene.now).length) return
   return book.say(opener.replies, { x: text.length < 9 ? text.replace(/[吧呀啊。！!～~]+$/, '') : undefined })
 }
