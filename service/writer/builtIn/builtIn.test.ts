@@ -244,3 +244,12 @@ test('whoever finds wounds on a child is told whom to call', () => {
     expect(say('她手腕上有一道印子').join('')).toContain('12356')
   }
 })
+
+test('who is curious about the character can ask on, but whoever brings sad news hears of those first', () => {
+  const curious = talkWith(cast[0])
+  expect(curious.say('讲讲你的失物招领处吧').join('')).toMatch(/登记簿|小屋子/)
+  expect(curious.say('最奇怪的东西是什么').join('')).toMatch(/夏天|乌龟|假牙|乐谱/)
+
+  const sad = talkWith(cast[0])
+  expect(sad.say('我奶奶走了，你的架子上有奶奶的东西吗').join('')).toMatch(/我听见了|谢谢你告诉我|这么大的事/)
+})

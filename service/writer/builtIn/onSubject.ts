@@ -65,7 +65,8 @@ export function withinSubject(desk: Desk): string | undefined {
   const gentle = isSad && first && gently[first]
   if (gentle) return book.remark(gentle, {}, 'sad')
   const isBanter = matter.isOfYou && (first === 'youDo' || first === 'youCan')
-  if (!isOpen(first) && !isBanter) return
+  // Sad news come first, also when a question to the character follows them
+  if (!isOpen(first) && !isBanter && !(isSad && isNew)) return
   // What hurts isn't mistaken for everyday news: to go through a father's papers is no tidying up
   const isLight = heard.reads[0]?.told?.feeling === 'plain' && idle < 3
   const isWithin =

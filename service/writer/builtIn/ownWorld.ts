@@ -40,8 +40,9 @@ function toldOfLast({ talker, book }: Desk): Matter | undefined {
 export function onOwnWorld(desk: Desk): string | undefined {
   const { talker, book, standing } = desk
   const { heard, subject } = standing
+  if (isComplaint(heard.reads[0]?.reading)) return
   // Nobody tells of ducks to somebody who mourns
-  if (isComplaint(heard.reads[0]?.reading) || subject?.matter.feeling === 'sad') return
+  if (heard.feeling === 'sad' || subject?.matter.feeling === 'sad') return
   const told = toldOfLast(desk)
   const clause = heard.clauses.findLast(({ asks, who, text }) => {
     const goesOn = told !== undefined && text.length < LONGEST_ASKING_ON
