@@ -63,6 +63,7 @@ const steps = {
       '--no-install-recommends',
       'chromium-headless-shell',
       'fonts-wqy-microhei',
+      'fonts-noto-color-emoji',
     ])
   },
 }
