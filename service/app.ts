@@ -16,9 +16,9 @@ import { skills } from './families/skills/skills.ts'
 import { stickers } from './families/stickers.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
+import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
 import { answerRepeats } from './guards/repeats.ts'
-import { type Asked, whoAsks } from './guards/whoAsks.ts'
 import { cloud } from './outside/cloud.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
@@ -28,7 +28,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 const largestBody = 20 * 1024 * 1024 + 64 * 1024
 
 export function createApp(service: Service) {
-  const app = new Hono<Asked>()
+  const app = new Hono<AuthEnv>()
 
   app.use('*', async (c, next) => {
     await next()
@@ -43,7 +43,7 @@ export function createApp(service: Service) {
         onError: (c) => c.json({ success: false, error: '文件过大，最大 20MB' }, 413),
       }),
     )
-    app.use(path, whoAsks(service), answerRepeats(service))
+    app.use(path, authenticate(service), answerRepeats(service))
   }
 
   app.route('/api/server', server(service))

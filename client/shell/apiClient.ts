@@ -2,7 +2,7 @@ import { authFetch, type FetchOptions, type RequestOptions, requestJson } from '
 import { cloudServiceBase } from './config.ts'
 import { authHeaders } from './loginTokens.ts'
 
-type Asked = [method: string, path: string, body?: object, headers?: Record<string, string>]
+type RequestSpec = [method: string, path: string, body?: object, headers?: Record<string, string>]
 
 /** An address whose parts from outside can't reach beyond their place. */
 function at(texts: TemplateStringsArray, ...parts: (string | number)[]) {
@@ -16,7 +16,7 @@ function formOf(name: string, file: Blob, fileName?: string) {
   return form
 }
 
-function initOf([method, , body, headers = {}]: Asked): RequestOptions {
+function initOf([method, , body, headers = {}]: RequestSpec): RequestOptions {
   if (!body) return { method, headers }
   if (body instanceof FormData) return { method, headers, body }
   return { method, headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
@@ -24,27 +24,27 @@ function initOf([method, , body, headers = {}]: Asked): RequestOptions {
 
 /** Answers the parsed reply whatever its status, and never toasts: see `judgeReply`. */
 const json =
-  <Args extends unknown[]>(ask: (...args: Args) => Asked, options?: FetchOptions) =>
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   <T = unknown>(...args: Args) => {
-    const asked = ask(...args)
-    return requestJson<T>(asked[1], initOf(asked), options)
+    const request = ask(...args)
+    return requestJson<T>(request[1], initOf(request), options)
   }
 
 /** Answers the bytes of the reply. A refusal comes as bytes, too: only a blob whose type begins with "audio" is sound. */
 const audio =
-  <Args extends unknown[]>(ask: (...args: Args) => Asked, options?: FetchOptions) =>
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   async (...args: Args) => {
-    const asked = ask(...args)
-    const response = await authFetch(asked[1], initOf(asked), options)
+    const request = ask(...args)
+    const response = await authFetch(request[1], initOf(request), options)
     return response.blob()
   }
 
 /** Sent once, without repeats. */
 const once =
-  <Args extends unknown[]>(ask: (...args: Args) => Asked) =>
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec) =>
   async <T = unknown>(...args: Args): Promise<T> => {
-    const asked = ask(...args)
-    const response = await fetch(asked[1], initOf(asked))
+    const request = ask(...args)
+    const response = await fetch(request[1], initOf(request))
     return response.json()
   }
 

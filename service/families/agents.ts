@@ -1,12 +1,12 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import { agentOf } from '../../contract/agent.ts'
+import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
-import { loggedIn } from '../guards/whoAsks.ts'
 import type { Service } from '../service.ts'
 import { agents as records } from '../store/agents.ts'
+import { characterData } from '../store/characterData.ts'
 import { skills } from '../store/skills.ts'
-import { traces } from '../store/traces.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
@@ -35,7 +35,8 @@ export function agents({ store }: Service) {
     store.transaction(() => {
       remove(account, body.agentId)
       // Old lists hold skill characters, too; those keep what belongs to them
-      if (!store.use(skills).find(account, body.agentId)) store.use(traces).remove(account, body.agentId)
+      if (!store.use(skills).find(account, body.agentId))
+        store.use(characterData).remove(account, body.agentId)
     })
     return c.json({ status: 'ok' })
   })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { loggedIn } from '../guards/whoAsks.ts'
+import { loggedIn } from '../guards/authentication.ts'
 import type { Service } from '../service.ts'
 
 const PREVIEW = 200

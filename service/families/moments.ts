@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { chatTsToMillis } from '../../contract/chat.ts'
-import { loggedIn } from '../guards/whoAsks.ts'
+import { loggedIn } from '../guards/authentication.ts'
 import type { Service } from '../service.ts'
 import { momentNews } from '../store/momentNews.ts'
 

@@ -1,14 +1,14 @@
 import { Hono } from 'hono'
 import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
+import type { AuthEnv } from './authentication.ts'
 import { answerRepeats } from './repeats.ts'
-import type { Asked } from './whoAsks.ts'
 
 /** A path that counts how often it really works; `account` stands for who asks. */
 function counter(answer: (count: number) => Response | Promise<Response>) {
   const { service } = testService()
   const start = () => {
-    const app = new Hono<Asked>()
+    const app = new Hono<AuthEnv>()
     app.use('*', async (c, next) => {
       c.set('account', Number(c.req.header('account')))
       await next()

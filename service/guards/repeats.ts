@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
-import { replies } from '../store/replies.ts'
-import type { Asked } from './whoAsks.ts'
+import { idempotentResponses } from '../store/idempotentResponses.ts'
+import type { AuthEnv } from './authentication.ts'
 
 const minute = 60_000
 const day = 24 * 60 * minute
@@ -17,7 +17,7 @@ const isDone = (status: number) => status < 400
  * also while that is still being worked on, instead of charging, posting or creating a second time.
  */
 export function answerRepeats({ store, now }: Service) {
-  const kept = store.use(replies)
+  const kept = store.use(idempotentResponses)
   /** Answers on their way, and for some minutes those that may not be written down. */
   const recent = new Map<string, Promise<Response>>()
 
@@ -37,7 +37,7 @@ export function answerRepeats({ store, now }: Service) {
     }
   }
 
-  return createMiddleware<Asked>(async (c, next) => {
+  return createMiddleware<AuthEnv>(async (c, next) => {
     const key = c.req.header('idempotency-key')
     if (!key || c.req.method === 'GET' || c.req.method === 'HEAD') return next()
     const about = [c.get('account') ?? '', c.req.method, c.req.path, key]

@@ -1,4 +1,4 @@
-import { picture, tune } from '../writer/keepsakes.ts'
+import { picture, tune } from '../writer/bundledMedia.ts'
 import { officialSlug } from './people.ts'
 
 /**

@@ -1,6 +1,6 @@
 import type { ModelEntry } from '../../contract/settings.ts'
 import type { Fact, FactKind } from '../store/facts.ts'
-import { type PictureName, picture, pictures } from './keepsakes.ts'
+import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import type { ModelMessage } from './model.ts'
 import type { Line, Scene } from './scene.ts'
 
@@ -9,9 +9,9 @@ const REMEMBERED = 20
 /** Persona, memory and rules stay in the model's window beside the conversation. */
 const MOST_SIGNS = 6000
 
-export const greetingOrder =
+export const greetingInstruction =
   '对方刚刚打开和你的聊天，你们有一阵子没说话了。按现在的时间和你们上次聊的事，主动说一两句，不要说“好久不见”。'
-export const followUpOrder =
+export const followUpInstruction =
   '对方还没有回你。过了一会儿，你想起一件和刚才有关的事，主动补一句，不要催对方回复。'
 
 const kinds: Record<FactKind, string> = {

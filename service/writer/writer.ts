@@ -3,7 +3,7 @@ import { appSettings } from '../store/appSettings.ts'
 import { followUp, greeting, reply, suggestions } from './builtIn/builtIn.ts'
 import { consolation } from './consolation.ts'
 import { askModel } from './model.ts'
-import { followUpOrder, greetingOrder, promptFor } from './prompt.ts'
+import { followUpInstruction, greetingInstruction, promptFor } from './prompt.ts'
 import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
 
@@ -25,11 +25,16 @@ export function replyWriter(service: Service) {
   }
 
   /** Something that the character says unasked. Nothing is lost when a model fails here. */
-  async function unasked(account: number, scene: Scene, order: string, ownWords: (scene: Scene) => string) {
+  async function unasked(
+    account: number,
+    scene: Scene,
+    instruction: string,
+    ownWords: (scene: Scene) => string,
+  ) {
     const configured = model(account)
     if (!configured) return ownWords(scene)
     let text = ''
-    const messages = [...promptFor(scene, configured), { role: 'system' as const, content: order }]
+    const messages = [...promptFor(scene, configured), { role: 'system' as const, content: instruction }]
     const { temperature } = scene.character
     for await (const piece of askModel(service, configured, { messages, temperature, within: GREETING_MS })) {
       text += piece
@@ -50,8 +55,8 @@ export function replyWriter(service: Service) {
         yield* askModel(service, configured, { messages, temperature, within: REPLY_MS })
       }
     },
-    greeting: (account: number, scene: Scene) => unasked(account, scene, greetingOrder, greeting),
-    followUp: (account: number, scene: Scene) => unasked(account, scene, followUpOrder, followUp),
+    greeting: (account: number, scene: Scene) => unasked(account, scene, greetingInstruction, greeting),
+    followUp: (account: number, scene: Scene) => unasked(account, scene, followUpInstruction, followUp),
     suggestions,
     /** The user wants whole replies of this character in one message. */
     isUnsplit: (account: number, key: string) => settings.read(account).chat_nosplit_agents?.[key] === true,

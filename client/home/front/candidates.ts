@@ -1,4 +1,4 @@
-import { firstSign } from '../../kit/firstSign.ts'
+import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
 import { loadFriends } from '../recent/friendList.ts'
@@ -15,7 +15,7 @@ type Plain = Omit<Candidate, 'added'>
 function friendCandidate(friend: FriendRecord): Plain {
   const { slug, name, avatar } = friend
   const avatarImage = friendPicture(friend)
-  const sign = avatar && !avatarImage ? avatar : firstSign(name)
+  const sign = avatar && !avatarImage ? avatar : firstCharacter(name)
   return { type: 'rerev', id: slug, name: name || slug, avatar, avatarImage, emoji: sign || '👤' }
 }
 

@@ -2,11 +2,11 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { requestJson } from '../../shell/authFetch.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { launcherApp } from '../apps/launcherApps.ts'
-import { type Desk, dissolveFolder, folderName, isGame } from './folders.ts'
+import { dissolveFolder, folderName, isGame, type Layout } from './folders.ts'
 import type { LauncherBlock } from './records.ts'
 import type { Launcher } from './useLauncher.ts'
 
-function questionFor(block: LauncherBlock, { folders }: Desk): string {
+function questionFor(block: LauncherBlock, { folders }: Layout): string {
   if (block.type === 'folder')
     return `解散文件夹「${folderName(folders, block)}」？里面的图标会放回桌面（游戏需在游戏中心重新下载）。`
   if (block.type === 'widget') return '删除该小组件？删除后可到【组件页】重新添加找回。'
@@ -18,14 +18,14 @@ function questionFor(block: LauncherBlock, { folders }: Desk): string {
 
 /** Asks about a block that was dropped on the delete strip, and removes it on yes. */
 export async function askToDelete(launcher: Launcher, id: string) {
-  const find = () => launcher.desk.value.blocks.find((block) => block.id === id)
+  const find = () => launcher.layout.value.blocks.find((block) => block.id === id)
   const asked = find()
   if (!asked || !['app', 'folder', 'widget'].includes(asked.type)) return
-  if (!(await askConfirm(questionFor(asked, launcher.desk.value), { icon: '🗑️', title: '删除' }))) return
+  if (!(await askConfirm(questionFor(asked, launcher.layout.value), { icon: '🗑️', title: '删除' }))) return
 
-  const desk = launcher.desk.value
-  if (asked.type === 'folder') return launcher.change(dissolveFolder(desk, id, launcher.rows.value))
-  launcher.change({ ...desk, blocks: desk.blocks.filter((block) => block.id !== id) })
+  const layout = launcher.layout.value
+  if (asked.type === 'folder') return launcher.change(dissolveFolder(layout, id, launcher.rows.value))
+  launcher.change({ ...layout, blocks: layout.blocks.filter((block) => block.id !== id) })
   if (!isGame(asked.appKey)) return
   const game_id = asked.appKey?.slice('game:'.length)
   // The icon is gone either way; the game centre shows what is still installed

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { launcherApps } from '../apps/launcherApps.ts'
 import { type Drag, type DragEvent, lift, type Point, type Scene, type Sight, stepDrag } from './drag.ts'
-import type { Desk } from './folders.ts'
+import type { Layout } from './folders.ts'
 import {
   cellsAt,
   columnOf,
@@ -47,11 +47,11 @@ const centreOf = (cell: number): Point => ({
 })
 
 /** Lifts the block, then plays the steps; each is where the finger goes and how long it takes. */
-function play(desk: Desk, id: string, steps: [DragEvent, number][]) {
-  const block = desk.blocks.find((one) => one.id === id)
+function play(layout: Layout, id: string, steps: [DragEvent, number][]) {
+  const block = layout.blocks.find((one) => one.id === id)
   if (!block) throw new Error(`no ${id}`)
   let now = 1000
-  let scene: Scene = lift({ desk, page: Number(block.page) }, { id }, centreOf(block.gridIndex ?? 0), now)
+  let scene: Scene = lift({ layout, page: Number(block.page) }, { id }, centreOf(block.gridIndex ?? 0), now)
   for (const [event, ms] of steps) {
     now += ms
     scene = stepDrag(scene, event, sight, rows, now)
@@ -64,52 +64,52 @@ const drop = (cell: number): [DragEvent, number] => [{ kind: 'drop', at: centreO
 const atEdge = (ms: number): [DragEvent, number] => [{ kind: 'move', at: { x: 350, y: 300 } }, ms]
 const tick = (ms: number): [DragEvent, number] => [{ kind: 'tick' }, ms]
 
-const placesOf = ({ blocks }: Desk) =>
+const placesOf = ({ blocks }: Layout) =>
   Object.fromEntries(blocks.map((block) => [block.id.replace('app:', ''), [block.page, block.gridIndex]]))
 
 describe('a lifted block', () => {
-  const desk: Desk = {
+  const layout: Layout = {
     blocks: [app('album', 0), app('listen', 1), app('plaza', 5), widget('w', 8, 2, 2), app('life', 0, 3)],
     folders: [],
   }
 
   test('goes to the empty cell where it is dropped', () => {
-    const { desk: after, drag } = play(desk, 'app:album', [move(7), drop(7)])
+    const { layout: after, drag } = play(layout, 'app:album', [move(7), drop(7)])
     expect(placesOf(after)).toMatchObject({ album: [2, 7], listen: [2, 1], plaza: [2, 5] })
     expect(drag).toBeUndefined()
   })
 
   test('pushes on what stands where a widget is held, and leaves no trace of its way', () => {
-    const over = play(desk, 'w', [move(1)])
-    expect(placesOf(over.desk)).toMatchObject({ w: [2, 0], album: [2, 2], listen: [2, 3], plaza: [2, 7] })
-    const away = play(desk, 'w', [move(1), move(14), drop(14)])
-    expect(placesOf(away.desk)).toMatchObject({ w: [2, 14], album: [2, 0], listen: [2, 1], plaza: [2, 5] })
+    const over = play(layout, 'w', [move(1)])
+    expect(placesOf(over.layout)).toMatchObject({ w: [2, 0], album: [2, 2], listen: [2, 3], plaza: [2, 7] })
+    const away = play(layout, 'w', [move(1), move(14), drop(14)])
+    expect(placesOf(away.layout)).toMatchObject({ w: [2, 14], album: [2, 0], listen: [2, 1], plaza: [2, 5] })
   })
 
   test('turns the page at an edge, one page in 350 ms, and never beyond the last or the first grid page', () => {
-    expect(play(desk, 'app:album', [atEdge(16), tick(100)]).page).toBe(2)
-    expect(play(desk, 'app:album', [atEdge(16), tick(120)])).toMatchObject({ page: 3 })
+    expect(play(layout, 'app:album', [atEdge(16), tick(100)]).page).toBe(2)
+    expect(play(layout, 'app:album', [atEdge(16), tick(120)])).toMatchObject({ page: 3 })
     const back: [DragEvent, number] = [{ kind: 'move', at: { x: 12, y: 300 } }, 16]
     const after = [atEdge(16), tick(120), tick(400), back]
-    expect(play(desk, 'app:listen', [...after, tick(100)]).page).toBe(3)
-    expect(play(desk, 'app:listen', [...after, tick(130), tick(400), tick(400)]).page).toBe(2)
+    expect(play(layout, 'app:listen', [...after, tick(100)]).page).toBe(3)
+    expect(play(layout, 'app:listen', [...after, tick(130), tick(400), tick(400)]).page).toBe(2)
   })
 
   test('makes a folder with the app it rests on, itself first, and joins a folder it is dropped on', () => {
-    const rested = play(desk, 'app:album', [move(1), tick(400), tick(100)])
-    const [folder] = rested.desk.folders
+    const rested = play(layout, 'app:album', [move(1), tick(400), tick(100)])
+    const [folder] = rested.layout.folders
     expect(folder).toMatchObject({ name: '文件夹', items: [{ appKey: 'album' }, { appKey: 'listen' }] })
-    expect(rested.desk.blocks[0]).toMatchObject({ id: folder?.id, type: 'folder', page: 2, gridIndex: 1 })
+    expect(rested.layout.blocks[0]).toMatchObject({ id: folder?.id, type: 'folder', page: 2, gridIndex: 1 })
 
-    const joined = play(rested.desk, 'app:plaza', [drop(1)])
+    const joined = play(rested.layout, 'app:plaza', [drop(1)])
     expect(joined.outcome).toBe('joined')
-    expect(joined.desk.folders[0]?.items.map(itemKey)).toEqual(['album', 'listen', 'plaza'])
-    expect(joined.desk.blocks.some(({ id }) => id === 'app:plaza')).toBe(false)
+    expect(joined.layout.folders[0]?.items.map(itemKey)).toEqual(['album', 'listen', 'plaza'])
+    expect(joined.layout.blocks.some(({ id }) => id === 'app:plaza')).toBe(false)
   })
 
   test('asks over the delete strip and stays where it was until the answer', () => {
-    const scene = play(desk, 'w', [move(1), [{ kind: 'drop', at: { x: 100, y: 30 } }, 16]])
-    expect(scene).toMatchObject({ outcome: 'delete', desk })
+    const scene = play(layout, 'w', [move(1), [{ kind: 'drop', at: { x: 100, y: 30 } }, 16]])
+    expect(scene).toMatchObject({ outcome: 'delete', layout })
   })
 })
 
@@ -123,7 +123,7 @@ function chance(seed: number) {
   return { next, below: (most: number) => Math.floor(next() * most) }
 }
 
-function randomDesk({ below }: ReturnType<typeof chance>, room: Rows): Desk {
+function randomLayout({ below }: ReturnType<typeof chance>, room: Rows): Layout {
   const keys = launcherApps.map(({ key }) => key)
   const inFolders = [keys.splice(0, below(4)), keys.splice(0, below(3))].filter((items) => items.length)
   const page = () => 2 + below(3)
@@ -141,24 +141,24 @@ function randomDesk({ below }: ReturnType<typeof chance>, room: Rows): Desk {
 }
 
 /** Everything the user has: each app once, whether on a page or in a folder, and each widget. */
-const belongings = ({ blocks, folders }: Desk) =>
+const belongings = ({ blocks, folders }: Layout) =>
   [
     ...blocks.flatMap((block) => (block.type === 'folder' ? [] : block.appKey || block.id)),
     ...folders.flatMap((folder) => folder.items.map(itemKey)),
   ].sort()
 
 /** What a user would complain about. */
-function faultsOf(desk: Desk, room: Rows): string[] {
+function faultsOf(layout: Layout, room: Rows): string[] {
   const faults: string[] = []
-  const ids = desk.blocks.map(({ id }) => id)
-  const folderIds = desk.blocks.filter(({ type }) => type === 'folder').map(({ id }) => id)
+  const ids = layout.blocks.map(({ id }) => id)
+  const folderIds = layout.blocks.filter(({ type }) => type === 'folder').map(({ id }) => id)
   if (new Set(ids).size < ids.length) faults.push('a block is there twice')
-  if (desk.folders.length !== folderIds.length || !desk.folders.every(({ id }) => folderIds.includes(id)))
+  if (layout.folders.length !== folderIds.length || !layout.folders.every(({ id }) => folderIds.includes(id)))
     faults.push('folders and their blocks differ')
   const drawn = new Set<string>()
-  for (const page of pagesInUse(desk.blocks).slice(1)) {
+  for (const page of pagesInUse(layout.blocks).slice(1)) {
     const taken = new Set<number>()
-    for (const { block } of pageSlots(desk.blocks, page, room)) {
+    for (const { block } of pageSlots(layout.blocks, page, room)) {
       if (!block) continue
       const size = sizeOf(block)
       drawn.add(block.id)
@@ -180,38 +180,38 @@ test('whatever is dragged wherever, nothing is lost, doubled, covered or out of 
     const { below, next } = random
     const first = 3 + below(4)
     const room = { first, later: first + below(3) }
-    let desk = randomDesk(random, room)
-    const owned = belongings(desk)
+    let layout = randomLayout(random, room)
+    const owned = belongings(layout)
     let now = 1000
     for (let turn = 0; turn < 4; turn++) {
       const page = 2 + below(3)
       const longest = Math.max(
-        ...pagesInUse(desk.blocks).map((one) => rowsOn(desk.blocks, one, room)),
+        ...pagesInUse(layout.blocks).map((one) => rowsOn(layout.blocks, one, room)),
         room.later,
         4,
       )
-      const folder = desk.folders[below(3)]
+      const folder = layout.folders[below(3)]
       const item = folder?.items[0]
-      const block = desk.blocks.filter((one) => one.page === page)[below(12)]
+      const block = layout.blocks.filter((one) => one.page === page)[below(12)]
       const held: Pick<Drag, 'id' | 'carried'> | undefined =
         folder && item && below(3) === 0
           ? { carried: { folderId: folder.id, item } }
           : block && { id: block.id }
       if (!held) continue
       const somewhere = () => ({ x: next() * 364, y: 60 + next() * 700 })
-      let scene: Scene = lift({ desk, page }, held, somewhere(), now)
+      let scene: Scene = lift({ layout, page }, held, somewhere(), now)
       for (let step = below(12); step >= 0 && scene.drag; step--) {
         now += below(400)
         const kind = step === 0 ? 'drop' : below(3) ? 'move' : 'tick'
         const event: DragEvent = kind === 'tick' ? { kind } : { kind, at: somewhere() }
         scene = stepDrag(scene, event, sight, room, now)
-        const faults = faultsOf(scene.desk, room)
-        if (belongings(scene.desk).join() !== owned.join()) faults.push('something is lost or doubled')
-        if (pagesInUse(scene.desk.blocks).some((one) => rowsOn(scene.desk.blocks, one, room) > longest))
+        const faults = faultsOf(scene.layout, room)
+        if (belongings(scene.layout).join() !== owned.join()) faults.push('something is lost or doubled')
+        if (pagesInUse(scene.layout.blocks).some((one) => rowsOn(scene.layout.blocks, one, room) > longest))
           faults.push('a page has grown')
         complaints.push(...faults.map((fault) => `seed ${seed}, turn ${turn}: ${fault}`))
       }
-      desk = scene.desk
+      layout = scene.layout
     }
   }
   expect(complaints).toEqual([])

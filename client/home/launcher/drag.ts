@@ -1,4 +1,4 @@
-import { canMerge, type Desk, mergeIntoFolder, takeOutOfFolder } from './folders.ts'
+import { canMerge, type Layout, mergeIntoFolder, takeOutOfFolder } from './folders.ts'
 import {
   columnOf,
   FIRST_GRID_PAGE,
@@ -63,7 +63,7 @@ export interface Drag {
   id?: string
   carried?: { folderId: string; item: FolderItem }
   /** The layout when it was lifted. Every try starts from here, so what it passes on its way goes back to its place. */
-  before: Desk
+  before: Layout
   /** The pages when it was lifted: one that it leaves empty can be turned back to. */
   pages: number[]
   start: Point
@@ -80,7 +80,7 @@ export interface Drag {
 
 /** What is on the screen, before and after a step of the drag. */
 export interface Scene {
-  desk: Desk
+  layout: Layout
   page: number
   /** None once the drag is over. */
   drag?: Drag
@@ -98,8 +98,8 @@ export function lift(
 ): Scene & { drag: Drag } {
   const drag: Drag = {
     ...held,
-    before: scene.desk,
-    pages: pagesInUse(scene.desk.blocks),
+    before: scene.layout,
+    pages: pagesInUse(scene.layout.blocks),
     start,
     finger: start,
     rest: { at: start, since: now },
@@ -107,7 +107,7 @@ export function lift(
     lookedAt: 0,
     isOverDelete: false,
   }
-  return { desk: scene.desk, page: scene.page, drag }
+  return { layout: scene.layout, page: scene.page, drag }
 }
 
 const isInside = ({ left, top, right, bottom }: Box, { x, y }: Point) =>
@@ -153,7 +153,7 @@ function edgeAt({ sides }: Sight, { start, edge }: Drag, { x }: Point, now: numb
 function turnPage(scene: Scene, drag: Drag, rows: Rows, now: number): Scene | undefined {
   const { edge, carried } = drag
   if (!edge || now - edge.since < (carried ? 0 : EDGE_MS) || now < drag.noTurnBefore) return undefined
-  const pages = [...new Set([...drag.pages, ...pagesInUse(scene.desk.blocks)])].sort((a, b) => a - b)
+  const pages = [...new Set([...drag.pages, ...pagesInUse(scene.layout.blocks)])].sort((a, b) => a - b)
   const page = pages[pages.indexOf(scene.page) + edge.side]
   if (page === undefined || page < FIRST_GRID_PAGE) return undefined
   const { before, id } = drag
@@ -164,7 +164,7 @@ function turnPage(scene: Scene, drag: Drag, rows: Rows, now: number): Scene | un
     noTurnBefore: now + TURN_PAUSE_MS,
     emptyCell: undefined,
   }
-  return { desk: id ? { ...before, blocks } : scene.desk, page, drag: next }
+  return { layout: id ? { ...before, blocks } : scene.layout, page, drag: next }
 }
 
 const follow = (drag: Drag, sight: Sight, finger: Point, now: number): Drag => ({
@@ -177,62 +177,62 @@ const follow = (drag: Drag, sight: Sight, finger: Point, now: number): Drag => (
 
 /** Looks under the finger: other blocks make room for the held one, an empty cell lights up. */
 function look(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): Scene {
-  const { desk, page } = scene
-  const { slot, isExact } = slotUnderFinger(pageSlots(desk.blocks, page, rows), sight, drag.finger)
+  const { layout, page } = scene
+  const { slot, isExact } = slotUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
   const emptyCell = slot && !slot.block ? slot.cell : undefined
   const next = { ...drag, lookedAt: now, emptyCell }
-  const held = desk.blocks.find((block) => block.id === drag.id)
-  if (!held || !slot || !isExact || drag.isOverDelete) return { desk, page, drag: next }
+  const held = layout.blocks.find((block) => block.id === drag.id)
+  if (!held || !slot || !isExact || drag.isOverDelete) return { layout, page, drag: next }
   const isSingle = held.type === 'app' || held.type === 'folder'
   const staysAway = slot.block ? slot.block === held || canMerge(held, slot.block) : isSingle
-  if (staysAway) return { desk, page, drag: next }
+  if (staysAway) return { layout, page, drag: next }
   const blocks = placeBlockAt(drag.before.blocks, held.id, slot.cell, page, rows)
   const moved = blocks.find((block) => block.id === held.id)
   const isSame = moved?.page === held.page && moved.gridIndex === held.gridIndex
-  return { desk: isSame ? desk : { ...drag.before, blocks }, page, drag: next }
+  return { layout: isSame ? layout : { ...drag.before, blocks }, page, drag: next }
 }
 
 function merge(scene: Scene, drag: Drag, target: LauncherBlock, now: number): Scene {
-  const desk = mergeIntoFolder(drag.before, drag.id ?? '', target.id, now)
-  const isJoined = target.type === 'folder' && desk !== drag.before
-  return { desk, page: scene.page, outcome: isJoined ? 'joined' : undefined }
+  const layout = mergeIntoFolder(drag.before, drag.id ?? '', target.id, now)
+  const isJoined = target.type === 'folder' && layout !== drag.before
+  return { layout, page: scene.page, outcome: isJoined ? 'joined' : undefined }
 }
 
 /** The app or folder under the finger that the lifted app can be put together with. */
-function partner({ desk, page }: Scene, drag: Drag, sight: Sight, rows: Rows) {
-  const { slot, isExact } = slotUnderFinger(pageSlots(desk.blocks, page, rows), sight, drag.finger)
-  const held = desk.blocks.find((block) => block.id === drag.id)
+function partner({ layout, page }: Scene, drag: Drag, sight: Sight, rows: Rows) {
+  const { slot, isExact } = slotUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
+  const held = layout.blocks.find((block) => block.id === drag.id)
   return isExact && canMerge(held, slot?.block) ? slot?.block : undefined
 }
 
 function drop(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): Scene {
-  const { desk, page } = scene
+  const { layout, page } = scene
   if (drag.isOverDelete) {
     const hasTurned = drag.before.blocks.some((block) => block.id === drag.id && block.page !== page)
-    return { desk: hasTurned ? desk : drag.before, page, outcome: 'delete' }
+    return { layout: hasTurned ? layout : drag.before, page, outcome: 'delete' }
   }
   const target = partner(scene, drag, sight, rows)
   if (target) return merge(scene, drag, target, now)
-  const { slot } = slotUnderFinger(pageSlots(desk.blocks, page, rows), sight, drag.finger)
+  const { slot } = slotUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
 
   if (drag.carried) {
     const { folderId, item } = drag.carried
     const staysInside = distance(drag.start, drag.finger) < TAKE_OUT_TRAVEL || slot?.block?.id === folderId
-    if (staysInside || !slot) return { desk, page }
+    if (staysInside || !slot) return { layout, page }
     const place = { page, gridIndex: slot.cell }
-    return { desk: takeOutOfFolder(desk, folderId, item, place, rows), page, outcome: 'takenOut' }
+    return { layout: takeOutOfFolder(layout, folderId, item, place, rows), page, outcome: 'takenOut' }
   }
 
-  if (!drag.id || !slot || slot.block?.id === drag.id) return { desk, page }
+  if (!drag.id || !slot || slot.block?.id === drag.id) return { layout, page }
   const blocks = placeBlockAt(drag.before.blocks, drag.id, slot.cell, page, rows)
-  return { desk: { ...drag.before, blocks }, page }
+  return { layout: { ...drag.before, blocks }, page }
 }
 
 /** One step of a drag: what the finger did, or that time passed. `now` is in epoch milliseconds. */
 export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Rows, now: number): Scene {
-  const { desk, page } = scene
+  const { layout, page } = scene
   let { drag } = scene
-  if (!drag || event.kind === 'cancel') return { desk, page }
+  if (!drag || event.kind === 'cancel') return { layout, page }
   if (event.kind !== 'tick') drag = follow(drag, sight, event.at, now)
   if (event.kind === 'drop') return drop(scene, drag, sight, rows, now)
 
@@ -242,5 +242,5 @@ export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Row
   const target = hasRested ? partner(scene, drag, sight, rows) : undefined
   if (target) return merge(scene, drag, target, now)
   // Also when it stands still: the last moves came too soon after a look, or the page scrolled
-  return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, sight, rows, now) : { desk, page, drag }
+  return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, sight, rows, now) : { layout, page, drag }
 }

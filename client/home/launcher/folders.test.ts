@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { completeFolders, type Desk, dissolveFolder, renameFolder, takeOutOfFolder } from './folders.ts'
+import { completeFolders, dissolveFolder, type Layout, renameFolder, takeOutOfFolder } from './folders.ts'
 import type { Rows } from './grid.ts'
 import type { FolderItem, LauncherBlock } from './records.ts'
 
@@ -13,11 +13,11 @@ const app = (appKey: string, gridIndex: number, page = 2): LauncherBlock => ({
   page,
   gridIndex,
 })
-const deskWith = (items: FolderItem[], ...blocks: LauncherBlock[]): Desk => ({
+const layoutWith = (items: FolderItem[], ...blocks: LauncherBlock[]): Layout => ({
   blocks: [...blocks, { id: 'folder:1', type: 'folder', page: 2, gridIndex: 18 }],
   folders: [{ id: 'folder:1', name: '常用', items }],
 })
-const placesOf = ({ blocks }: Desk) =>
+const placesOf = ({ blocks }: Layout) =>
   Object.fromEntries(blocks.map(({ id, page, gridIndex }) => [id, [page, gridIndex]]))
 
 test('a folder from the phone’s own home screen can be taken apart like any other', () => {
@@ -37,8 +37,8 @@ test('a folder from the phone’s own home screen can be taken apart like any ot
 })
 
 test('a dissolved folder puts its apps back from its own cell on, over the end of the page', () => {
-  const desk = deskWith(['album', game, 'life'], app('listen', 0, 3), app('life', 5))
-  const after = dissolveFolder(desk, 'folder:1', rows)
+  const layout = layoutWith(['album', game, 'life'], app('listen', 0, 3), app('life', 5))
+  const after = dissolveFolder(layout, 'folder:1', rows)
   expect(after.folders).toEqual([])
   expect(placesOf(after)).toEqual({
     'app:album': [2, 18],
@@ -50,16 +50,16 @@ test('a dissolved folder puts its apps back from its own cell on, over the end o
 })
 
 test('the second-last app that is carried out leaves the last one in the folder’s stead', () => {
-  const desk = deskWith(['album', 'life'], app('wallet', 0))
-  const after = takeOutOfFolder(desk, 'folder:1', 'album', { page: 2, gridIndex: 0 }, rows)
+  const layout = layoutWith(['album', 'life'], app('wallet', 0))
+  const after = takeOutOfFolder(layout, 'folder:1', 'album', { page: 2, gridIndex: 0 }, rows)
   expect(after.folders).toEqual([])
   expect(placesOf(after)).toEqual({ 'app:album': [2, 0], 'app:wallet': [2, 1], 'app:life': [2, 2] })
 })
 
 test('a folder of three keeps two, and its name is never blank', () => {
-  const desk = deskWith(['album', game, 'life'])
-  const after = takeOutOfFolder(desk, 'folder:1', game, { page: 3, gridIndex: 4 }, rows)
+  const layout = layoutWith(['album', game, 'life'])
+  const after = takeOutOfFolder(layout, 'folder:1', game, { page: 3, gridIndex: 4 }, rows)
   expect(after.folders[0]?.items).toEqual(['album', 'life'])
   expect(placesOf(after)).toEqual({ 'folder:1': [2, 18], 'game:7': [3, 4] })
-  expect(renameFolder(desk, 'folder:1', '  ').folders[0]?.name).toBe('文件夹')
+  expect(renameFolder(layout, 'folder:1', '  ').folders[0]?.name).toBe('文件夹')
 })

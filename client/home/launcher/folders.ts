@@ -21,7 +21,7 @@ import {
 } from './records.ts'
 
 /** What the user arranges: the blocks on the pages, and what lies in the folders among them. */
-export interface Desk {
+export interface Layout {
   blocks: LauncherBlock[]
   folders: LauncherFolder[]
 }
@@ -60,7 +60,7 @@ function putBack(blocks: LauncherBlock[], item: FolderItem, place: Place): Launc
   return [...blocks.filter((one) => one.id !== block.id), block]
 }
 
-const folderRecord = (desk: Desk, id: string) => desk.folders.find((folder) => folder.id === id)
+const folderRecord = (layout: Layout, id: string) => layout.folders.find((folder) => folder.id === id)
 
 const shownItems = (items: FolderItem[]) => items.filter((item) => !isHiddenApp(itemKey(item)))
 
@@ -86,17 +86,17 @@ export const canMerge = (dragged?: LauncherBlock, target?: LauncherBlock) =>
   dragged?.type === 'app' && (target?.type === 'app' || target?.type === 'folder') && dragged !== target
 
 /** Puts an app into a folder, or makes one of two apps. */
-export function mergeIntoFolder(desk: Desk, draggedId: string, targetId: string, now: number): Desk {
-  const dragged = desk.blocks.find((block) => block.id === draggedId)
-  const target = desk.blocks.find((block) => block.id === targetId)
-  if (!dragged || !target || !canMerge(dragged, target)) return desk
+export function mergeIntoFolder(layout: Layout, draggedId: string, targetId: string, now: number): Layout {
+  const dragged = layout.blocks.find((block) => block.id === draggedId)
+  const target = layout.blocks.find((block) => block.id === targetId)
+  if (!dragged || !target || !canMerge(dragged, target)) return layout
   const added = itemOfBlock(dragged)
 
   if (target.type === 'folder') {
-    if (!folderRecord(desk, targetId)) return desk
+    if (!folderRecord(layout, targetId)) return layout
     return {
-      blocks: desk.blocks.filter((block) => block !== dragged),
-      folders: desk.folders.map((folder) => {
+      blocks: layout.blocks.filter((block) => block !== dragged),
+      folders: layout.folders.map((folder) => {
         if (folder.id !== targetId) return folder
         const others = folder.items.filter((item) => itemKey(item) !== added.appKey)
         return { ...folder, items: [...others, added] }
@@ -115,22 +115,25 @@ export function mergeIntoFolder(desk: Desk, draggedId: string, targetId: string,
     folderItems: items,
   }
   return {
-    blocks: desk.blocks.flatMap((block) => (block === dragged ? [] : block === target ? folder : block)),
-    folders: [...desk.folders, { id, name: FOLDER_NAME, items: [...items] }],
+    blocks: layout.blocks.flatMap((block) => (block === dragged ? [] : block === target ? folder : block)),
+    folders: [...layout.folders, { id, name: FOLDER_NAME, items: [...items] }],
   }
 }
 
-export function renameFolder(desk: Desk, id: string, typed: string): Desk {
+export function renameFolder(layout: Layout, id: string, typed: string): Layout {
   const name = typed.trim() || FOLDER_NAME
-  return { ...desk, folders: desk.folders.map((folder) => (folder.id === id ? { ...folder, name } : folder)) }
+  return {
+    ...layout,
+    folders: layout.folders.map((folder) => (folder.id === id ? { ...folder, name } : folder)),
+  }
 }
 
 /** Puts everything in a folder back on the grid, from the folder's own cell on, and removes it. */
-export function dissolveFolder(desk: Desk, id: string, rows: Rows): Desk {
-  const block = desk.blocks.find((one) => one.id === id)
-  const record = folderRecord(desk, id)
-  if (!block || !record) return desk
-  let blocks = desk.blocks.filter((one) => one !== block)
+export function dissolveFolder(layout: Layout, id: string, rows: Rows): Layout {
+  const block = layout.blocks.find((one) => one.id === id)
+  const record = folderRecord(layout, id)
+  if (!block || !record) return layout
+  let blocks = layout.blocks.filter((one) => one !== block)
   const start = block.page === 1 ? FIRST_GRID_PAGE : Number(block.page)
   for (const [at, item] of record.items.entries()) {
     let page = start
@@ -148,28 +151,34 @@ export function dissolveFolder(desk: Desk, id: string, rows: Rows): Desk {
     }
     blocks = putBack(blocks, item, { page, gridIndex: cell })
   }
-  return { blocks, folders: desk.folders.filter((folder) => folder !== record) }
+  return { blocks, folders: layout.folders.filter((folder) => folder !== record) }
 }
 
 /**
  * Puts an app from a folder on a cell; what stands there moves on. A folder with one app left gives way to that app, an
  * empty one goes.
  */
-export function takeOutOfFolder(desk: Desk, id: string, item: FolderItem, place: Place, rows: Rows): Desk {
+export function takeOutOfFolder(
+  layout: Layout,
+  id: string,
+  item: FolderItem,
+  place: Place,
+  rows: Rows,
+): Layout {
   const key = itemKey(item)
   const { id: blockId } = blockOfItem(item, place)
-  const unplaced = putBack(desk.blocks, item, { ...place, page: 0 })
+  const unplaced = putBack(layout.blocks, item, { ...place, page: 0 })
   let blocks = placeBlockAt(unplaced, blockId, place.gridIndex, place.page, rows)
-  const record = folderRecord(desk, id)
-  if (!record) return { ...desk, blocks }
+  const record = folderRecord(layout, id)
+  if (!record) return { ...layout, blocks }
 
   const items = record.items.filter((one) => itemKey(one) !== key)
   const [last] = items
   if (items.length > 1) {
-    return { blocks, folders: desk.folders.map((one) => (one === record ? { ...record, items } : one)) }
+    return { blocks, folders: layout.folders.map((one) => (one === record ? { ...record, items } : one)) }
   }
   const folder = blocks.find((block) => block.id === id)
-  const folders = desk.folders.filter((one) => one !== record)
+  const folders = layout.folders.filter((one) => one !== record)
   if (last !== undefined) {
     const page = folder ? Number(folder.page) : place.page
     blocks = putBack(blocks, last, freePlaceFor(blocks, folder, page, rows))

@@ -1,6 +1,6 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { launcherApps } from '../apps/launcherApps.ts'
-import { completeFolders, type Desk } from './folders.ts'
+import { completeFolders, type Layout } from './folders.ts'
 import type { Rows } from './grid.ts'
 import { getLauncherState, setBlocks, setFolders } from './launcherStore.ts'
 import { defaultLayout, migrateLayout } from './migrations.ts'
@@ -26,14 +26,14 @@ export function saveLayout(blocks: LauncherBlock[]) {
   deviceStorage.setJson(MIRROR, records)
 }
 
-export const saveFolders = (folders: Desk['folders']) =>
+export const saveFolders = (folders: Layout['folders']) =>
   setFolders(folders.map(({ id, name, items }) => ({ id, name, items })))
 
 /** True when a one-time step has run; where nothing can be remembered it counts as done. */
 const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !deviceStorage.setText(flag, '1')
 
 /** The layout as last stored, in its newest form. What changed on the way is stored at once. */
-export function loadLayout(rows: Rows): Desk {
+export function loadLayout(rows: Rows): Layout {
   const { blocks, folders: records } = getLauncherState()
   const stored = blocks.length > 0 ? blocks : blocksOf(deviceStorage.json(MIRROR))
   const folders = completeFolders(stored, records)

@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, inject, ref, shallowRef } from 'vue'
 import type { Drag, Scene } from './drag.ts'
-import type { Desk } from './folders.ts'
+import type { Layout } from './folders.ts'
 import { measureGrid, pagesInUse, type Rows } from './grid.ts'
 import { loadLayout, saveFolders, saveLayout } from './layoutStorage.ts'
 import type { LauncherBlock } from './records.ts'
@@ -8,7 +8,7 @@ import type { LauncherBlock } from './records.ts'
 /** The home pages as the user arranged them, and the one that is shown. Every change is stored at once. */
 export function useLauncher() {
   const rows = shallowRef<Rows>({ first: 5, later: 6 })
-  const desk = shallowRef<Desk>(loadLayout(rows.value))
+  const layout = shallowRef<Layout>(loadLayout(rows.value))
   /** Side of a cell in pixels, 0 until it is measured. */
   const cell = ref(0)
   const page = ref(1)
@@ -18,7 +18,7 @@ export function useLauncher() {
   // A page that the held block leaves empty stays until it is dropped, to turn back to
   const pagesAtLift = computed(() => drag.value?.pages)
   const pages = computed(() =>
-    [...new Set([...pagesInUse(desk.value.blocks), ...(pagesAtLift.value ?? [])])].sort((a, b) => a - b),
+    [...new Set([...pagesInUse(layout.value.blocks), ...(pagesAtLift.value ?? [])])].sort((a, b) => a - b),
   )
   /** What the screen draws of a drag. It changes now and then, the drag itself with every move. */
   const held = {
@@ -34,30 +34,30 @@ export function useLauncher() {
     ),
   )
 
-  function change(next: Desk) {
-    const { blocks, folders } = desk.value
+  function change(next: Layout) {
+    const { blocks, folders } = layout.value
     if (next.folders !== folders) saveFolders(next.folders)
     if (next.blocks !== blocks) saveLayout(next.blocks)
-    desk.value = next
+    layout.value = next
   }
 
   const reload = () => {
-    desk.value = loadLayout(rows.value)
+    layout.value = loadLayout(rows.value)
   }
 
   /** For other screens. The layout is read anew first, since they may have written it themselves. */
   function changeBlocks(edit: (blocks: LauncherBlock[], rows: Rows) => LauncherBlock[]) {
     reload()
-    change({ ...desk.value, blocks: edit(desk.value.blocks, rows.value) })
+    change({ ...layout.value, blocks: edit(layout.value.blocks, rows.value) })
   }
 
   const scene = (): Scene => ({
-    desk: desk.value,
+    layout: layout.value,
     page: pages.value[pageIndex.value] ?? 1,
     drag: drag.value,
   })
   const show = (next: Scene) => {
-    change(next.desk)
+    change(next.layout)
     page.value = next.page
     drag.value = next.drag
   }
@@ -79,7 +79,7 @@ export function useLauncher() {
   return {
     rows,
     cell,
-    desk,
+    layout,
     drag,
     held,
     openFolder,

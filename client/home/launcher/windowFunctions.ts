@@ -24,7 +24,7 @@ declare global {
 }
 
 /** What other screens and the phone change about the home pages. They stay when another screen is shown. */
-export function publishLauncherFunctions({ desk, changeBlocks }: Launcher) {
+export function publishLauncherFunctions({ layout, changeBlocks }: Launcher) {
   window.__saveLauncherBlocks = (text) => {
     const blocks = readBlocks(text)
     if (blocks) setBlocks(blocks)
@@ -53,7 +53,7 @@ export function publishLauncherFunctions({ desk, changeBlocks }: Launcher) {
       const restored = restoreDefaultIcons(blocks, rows)
       return restored.length > before ? restored : blocks
     })
-    return desk.value.blocks.length - before
+    return layout.value.blocks.length - before
   }
 }
 

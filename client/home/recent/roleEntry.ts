@@ -1,5 +1,5 @@
 import type { Agent } from '../../../contract/agent.ts'
-import { firstSign } from '../../kit/firstSign.ts'
+import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
 import type { FriendRecord, GroupRecord } from './records.ts'
 import { formatListTime, toMillis } from './times.ts'
@@ -26,7 +26,7 @@ export interface RoleEntry {
 const NAMELESS = '未命名角色'
 const SILENT = '还没有聊过'
 
-const letterOf = (name: string) => firstSign(name) ?? '·'
+const letterOf = (name: string) => firstCharacter(name) ?? '·'
 
 const addressIn = (avatar: string) => /^(https?:|data:|blob:|\/api\/).*/is.exec(avatar.trim())?.[0] ?? ''
 

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../contract/agent.ts'
-import { firstSign } from '../../kit/firstSign.ts'
+import { firstCharacter } from '../../kit/firstCharacter.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
 
@@ -80,5 +80,5 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
 
 /** A favourite as the home screen draws it: a picture when there is one, else a sign. */
 export function favouriteOf({ name, avatar = '', avatarImage = '', emoji }: ChatInfo) {
-  return { name, avatar, avatarImage, emoji: emoji || avatar || firstSign(name) || '👤' }
+  return { name, avatar, avatarImage, emoji: emoji || avatar || firstCharacter(name) || '👤' }
 }

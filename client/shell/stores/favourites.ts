@@ -1,4 +1,4 @@
-import { firstSign } from '../../kit/firstSign.ts'
+import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 export interface FavoriteEntry {
@@ -50,7 +50,7 @@ function shown(entry: FavoriteEntry): FavoriteEntry {
   return {
     ...entry,
     avatarImage: entry.avatarImage || upload,
-    emoji: entry.emoji || firstSign(entry.name) || '?',
+    emoji: entry.emoji || firstCharacter(entry.name) || '?',
   }
 }
 

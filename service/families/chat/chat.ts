@@ -3,8 +3,8 @@ import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
-import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { facts } from '../../store/facts.ts'
@@ -46,7 +46,7 @@ const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
 const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
 const AutoRead = v.object({ auto_read: v.boolean() })
 
-type Asked = { Variables: { account: number; skill: StoredSkill } }
+type AuthEnv = { Variables: { account: number; skill: StoredSkill } }
 
 /** The conversations with skill characters. */
 export function chat(service: Service) {
@@ -57,14 +57,14 @@ export function chat(service: Service) {
   const known = store.use(facts)
   const pictures = store.use(characterPictures)
   const conversation = conversations(service)
-  const ownWill = initiative(service)
+  const unprompted = initiative(service)
   const lives = lifeKeeper(service)
   const memory = memoryKeeper(service)
 
-  const routes = new Hono<Asked>()
+  const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
   /** The character of the path. Agents have paths beside these, so each route asks by itself. */
-  const its = createMiddleware<Asked>(async (c, next) => {
+  const its = createMiddleware<AuthEnv>(async (c, next) => {
     const skill = records.find(c.get('account'), c.req.param('slug') ?? '')
     if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
     c.set('skill', skill)
@@ -114,7 +114,7 @@ export function chat(service: Service) {
   })
 
   routes.get('/:slug/pending', its, (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
-  routes.get('/:slug/followup', its, async (c) => c.json(await ownWill.followUp(c.get('skill'))))
+  routes.get('/:slug/followup', its, async (c) => c.json(await unprompted.followUp(c.get('skill'))))
   /** `value` is for readers that know no `affinity` yet. */
   routes.get('/:slug/relationship', its, (c) => {
     const { affinity } = lives.relationship(c.get('account'), c.get('skill').slug)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
-import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
 import { skills } from '../../store/skills.ts'
 import { initiative } from './initiative.ts'
@@ -11,14 +11,14 @@ const Greeted = v.object({ slug: v.pipe(v.string(), v.maxLength(200)) })
 /** What a character says when the user comes back after a quiet time. It stays in the conversation. */
 export function greeting(service: Service) {
   const records = service.store.use(skills)
-  const ownWill = initiative(service)
+  const unprompted = initiative(service)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.post('/context-greeting', loggedIn, async (c) => {
     const body = await checkedBody(c, Greeted)
     if (!body) return c.json(wrongBody, 400)
     const skill = records.find(c.get('account'), body.slug)
     if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
-    const said = await ownWill.greet(skill)
+    const said = await unprompted.greet(skill)
     return c.json({ msg: said?.text ?? '', ts: said?.ts })
   })
   return routes

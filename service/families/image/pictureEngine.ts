@@ -58,7 +58,7 @@ async function ask(model: Endpoint, bytes: Uint8Array, order: string): Promise<s
 /** Draws and looks at pictures: by the models that the account has configured. */
 export function pictureEngine({ store }: Service) {
   const settings = store.use(appSettings)
-  const eyes = (account: number) => {
+  const visionModel = (account: number) => {
     const { vision_model: model } = settings.read(account)
     return model?.base_url && model.model_id ? model : undefined
   }
@@ -83,7 +83,7 @@ export function pictureEngine({ store }: Service) {
 
     /** What a portrait shows. Only a model can tell. */
     async analyse(account: number, bytes: Uint8Array): Promise<PortraitAnalysis> {
-      const model = eyes(account)
+      const model = visionModel(account)
       if (!model) throw new ModelFailure('还没有配置识图模型，无法分析参考图')
       const order = `用 JSON 描述图中人物的外貌，只含这些键：${fields.slice(1).join('、')}。每个值不超过十二个字。`
       const seen = analysisIn(await ask(model, bytes, order))
@@ -93,7 +93,7 @@ export function pictureEngine({ store }: Service) {
 
     /** What a picture in a conversation shows; undefined when nobody can look at it. */
     async describe(account: number, bytes: Uint8Array): Promise<string | undefined> {
-      const model = eyes(account)
+      const model = visionModel(account)
       if (!model) return
       const order = '用一两句话说说图里有什么，包括图中的文字。'
       const seen = await ask(model, bytes, order).catch((failure) => {

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { CarrierLoginReply } from '../../../contract/account.ts'
+import { type AuthEnv, endLogin, renewLogin } from '../../guards/authentication.ts'
 import { hashPassword, isPassword } from '../../guards/passwords.ts'
-import { type Asked, endLogin, renewLogin } from '../../guards/whoAsks.ts'
 import { numberOfThisPhone } from '../../outside/carrier.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
 import type { Service } from '../../service.ts'
@@ -40,7 +40,7 @@ export function login(service: Service) {
   const people = store.use(accounts)
   const sentCodes = store.use(codes)
 
-  return new Hono<Asked>()
+  return new Hono<AuthEnv>()
     .post('/login', async (c) => {
       const posted = await readEntries(c, PasswordLogin)
       if (!posted.ok) return c.json(posted.refusal, 400)

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import type { LoginReply } from '../../../contract/account.ts'
-import { beginLogin } from '../../guards/whoAsks.ts'
+import { beginLogin } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
 import type { Account } from '../../store/accounts.ts'
 

@@ -1,13 +1,13 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
+import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
-import { loggedIn } from '../../guards/whoAsks.ts'
 import type { Service } from '../../service.ts'
+import { characterData } from '../../store/characterData.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { type StoredSkill, skills as skillRecords } from '../../store/skills.ts'
-import { traces } from '../../store/traces.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { memoryKeeper } from './memoryKeeper.ts'
@@ -19,7 +19,7 @@ const Supplement = v.object({ content: v.pipe(v.string(), v.trim(), v.minLength(
 
 const official = { success: false, error: '官方角色不能修改' }
 
-type Asked = { Variables: { account: number; skill: StoredSkill } }
+type AuthEnv = { Variables: { account: number; skill: StoredSkill } }
 
 /** The characters of an account. */
 export function skills(service: Service) {
@@ -28,7 +28,7 @@ export function skills(service: Service) {
   const pictures = store.use(characterPictures)
   const memory = memoryKeeper(service)
 
-  const routes = new Hono<Asked>()
+  const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
 
   /** A picked picture comes as a data address; it is kept as a file and leaves only its mark. */
@@ -86,7 +86,7 @@ export function skills(service: Service) {
     if (isOfficial) return c.json({ success: false, error: '官方角色不能删除' }, 403)
     store.transaction(() => {
       records.remove(id)
-      store.use(traces).remove(account_id, slug)
+      store.use(characterData).remove(account_id, slug)
     })
     return c.json({ success: true })
   })

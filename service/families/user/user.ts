@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { CreditsBalance } from '../../../contract/account.ts'
-import { type Asked, loggedIn } from '../../guards/whoAsks.ts'
+import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { credits } from '../../store/credits.ts'
@@ -12,7 +12,7 @@ export function user(service: Service) {
   const money = store.use(credits)
   const records = store.use(appSettings)
 
-  const anyone = new Hono<Asked>()
+  const anyone = new Hono<AuthEnv>()
   // The login that this service holds says whose data it is; the posted name is only what the client believes
   anyone.post('/switch-account', (c) => c.json({ success: true, logged_in: c.get('account') !== undefined }))
 

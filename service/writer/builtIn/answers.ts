@@ -18,7 +18,7 @@ import { toStatement } from './unread.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Everything that a reply is made of. */
-export interface Desk {
+export interface ReplyContext {
   scene: Scene
   talker: Talker
   book: Phrasebook
@@ -54,7 +54,7 @@ function dayOf(at: number, now: number) {
 }
 
 /** What was said once, by whom and when. */
-export const quote = ({ role, content, at }: Line, { scene, talker, book }: Desk) =>
+export const quote = ({ role, content, at }: Line, { scene, talker, book }: ReplyContext) =>
   book.say(talker.manner.replies.found, {
     when: dayOf(at, scene.now),
     who: role === 'user' ? '你' : '我',
@@ -119,9 +119,9 @@ const returned: Partial<Record<News | FactKind, AboutSelf | 'doing' | 'yourWeath
 
 const simply = (reading: Reading): Read => ({ reading, clause: -1, isTheirs: false })
 
-export function answerBack(kind: News | FactKind | undefined, desk: Desk): string | undefined {
+export function answerBack(kind: News | FactKind | undefined, context: ReplyContext): string | undefined {
   const reading = kind && returned[kind]
-  return reading && answerTo(simply(reading), desk)
+  return reading && answerTo(simply(reading), context)
 }
 
 /** These news are the same whoever they come from; others tell more of the person than of the matter. */
@@ -130,13 +130,13 @@ const aboutAnyone = new Set<Read['reading']>(
 )
 
 /** Beside how they feel, somebody has told what has happened. */
-const isExplained = ({ standing }: Desk, place: number) =>
+const isExplained = ({ standing }: ReplyContext, place: number) =>
   standing.heard.clauses.some((clause, at) => at !== place && echoOf(clause))
 
 /** What the character says to one thing that the user does. */
-export function answerTo(read: Read, desk: Desk): string | undefined {
+export function answerTo(read: Read, context: ReplyContext): string | undefined {
   const { reading, x, who, isTheirs } = read
-  const { scene, talker, book, standing } = desk
+  const { scene, talker, book, standing } = context
   const { life, about } = talker
   const { replies } = talker.manner
   const { now, mood, userName, facts, character, today } = scene
@@ -159,7 +159,7 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
   if (own) return book.say(own)
   const isTrouble = isTheirs && isBurden(reading) && reading !== 'grief' && reading !== 'kidsAway'
   if (isTrouble) {
-    return /气|骂|吵|不理|烦/.test(text) ? toStatement(desk) : book.say(replies.theirTrouble, { who })
+    return /气|骂|吵|不理|烦/.test(text) ? toStatement(context) : book.say(replies.theirTrouble, { who })
   }
   if (isTheirs && isNews(reading) && !aboutAnyone.has(reading)) return
 
@@ -170,13 +170,13 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
       const side = /我.{0,8}[说问]/.test(text) ? 'user' : 'assistant'
       const said = scene.lines.slice(0, -1).filter(({ role }) => role === side)
       const line = text.includes('第一句') ? said[0] : said.at(-1)
-      return line && quote(line, desk)
+      return line && quote(line, context)
     }
     case 'askFacts': {
       const fact = rememberedFor(text, facts)
       if (fact) return book.say(replies.knows, { x: fact })
       const line = toldBefore(text, scene.lines)
-      return line ? quote(line, desk) : book.say(replies.knowsNot)
+      return line ? quote(line, context) : book.say(replies.knowsNot)
     }
     case 'time':
       return book.say(replies.clock, { x: timeOf(now) })
@@ -191,7 +191,7 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
     case 'howAreYou': {
       const isReturned = /你.{0,3}[呢咧]/.test(text)
       const news = isReturned ? (reads.map((one) => one.reading).find(isNews) ?? standing.topic) : undefined
-      return answerBack(news, desk) ?? book.say(mood < 0.4 ? replies.low : replies.howAreYou)
+      return answerBack(news, context) ?? book.say(mood < 0.4 ? replies.low : replies.howAreYou)
     }
     case 'youLike': {
       const taste = tasteFor(character, x ?? '')
@@ -215,8 +215,8 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
     case 'happy':
     case 'annoyed':
       // They have told why: nobody asks what has happened
-      return isExplained(desk, read.clause)
-        ? toStatement(desk, feelings[reading])
+      return isExplained(context, read.clause)
+        ? toStatement(context, feelings[reading])
         : book.say(replies[reading], { who })
     case 'given':
       return book.say(replies.gift)
@@ -236,7 +236,7 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
       return (answer && book.remark([answer])) ?? book.say(replies[reading])
     }
     case 'decide':
-      return decisionFor(desk) ?? book.say(replies.decide)
+      return decisionFor(context) ?? book.say(replies.decide)
     case 'agree':
       return book.say(/[气惨烦贵冤难]不/.test(text) ? replies.bad : replies.agree)
     case 'youKnow':
@@ -259,7 +259,7 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
     case 'song':
       return song(talker, book) ?? book.say(replies.songNot)
     case 'more':
-      return answerTo(simply(lastGame(desk)), desk)
+      return answerTo(simply(lastGame(context)), context)
     case 'joke':
       return book.say(replies.joke, { joke: book.say(jokes) })
     case 'story':
@@ -280,22 +280,23 @@ export function answerTo(read: Read, desk: Desk): string | undefined {
 }
 
 /** "Another one!" after a joke or a riddle. */
-function lastGame({ scene }: Desk): 'joke' | 'game' {
+function lastGame({ scene }: ReplyContext): 'joke' | 'game' {
   const said = scene.lines.filter(({ role }) => role === 'assistant').map(({ content }) => content)
   const last = (texts: string[]) => said.findLastIndex((one) => texts.some((text) => one.includes(text)))
   return last(riddles.map(([question]) => question)) > last(jokes) ? 'game' : 'joke'
 }
 
 /** Something to pass the time with. */
-export const pastime = (desk: Desk) =>
-  (desk.book.chance(0.5) ? beginStory(desk.talker, desk.book) : undefined) ?? answerTo(simply('game'), desk)
+export const pastime = (context: ReplyContext) =>
+  (context.book.chance(0.5) ? beginStory(context.talker, context.book) : undefined) ??
+  answerTo(simply('game'), context)
 
 /** Choices that a friend would talk one out of. */
 const unwise =
   /逃课|翘课|旷课|熬夜|通宵|喝酒|抽烟|断食|找前任|复合|打架|裸辞|不吃(饭|药)|借钱|网贷|作弊|退学|拉黑/
 
 /** Both sides of "A 还是 B", or what someone wonders whether to do. */
-export function decisionFor({ talker, book, standing }: Desk): string | undefined {
+export function decisionFor({ talker, book, standing }: ReplyContext): string | undefined {
   const { replies } = talker.manner
   const question = standing.heard.clauses.findLast(({ asks }) => asks)
   if (!question || question.who === 'they' || /^你.不/.test(question.text)) return

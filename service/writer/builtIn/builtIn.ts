@@ -2,7 +2,7 @@ import type { FactKind } from '../../store/facts.ts'
 import { checkIn, stayClose, wasInNeed } from '../consolation.ts'
 import { factsIn } from '../facts.ts'
 import type { Scene } from '../scene.ts'
-import { answerBack, answerTo, type Desk, decisionFor, pastime, sumIn } from './answers.ts'
+import { answerBack, answerTo, decisionFor, pastime, type ReplyContext, sumIn } from './answers.ts'
 import { standingOf } from './conversation.ts'
 import { echoOf } from './echo.ts'
 import { isHeavy } from './feeling.ts'
@@ -44,7 +44,7 @@ const LONG = 160
 const TOO_OFTEN = 3
 const numbers = ['', '一', '两', '三', '四', '五', '六', '七', '八', '九']
 
-const deskFor = (scene: Scene): Desk => {
+const contextFor = (scene: Scene): ReplyContext => {
   const talker = talkerOf(scene.character)
   return { scene, talker, book: phrasebook(scene, talker.manner), standing: standingOf(scene, talker) }
 }
@@ -59,8 +59,8 @@ const isElsewhere = ({ reading, told }: Partial<Read> = {}) =>
   told?.feeling === 'sad' ||
   told?.feeling === 'bad'
 
-function toFact(desk: Desk): string | undefined {
-  const { scene, talker, book, standing } = desk
+function toFact(context: ReplyContext): string | undefined {
+  const { scene, talker, book, standing } = context
   const { text } = standing.heard
   const fact = factsIn(text, scene.now).find(({ kind }) => kind !== 'plan')
   // To be fond of somebody is no taste
@@ -72,12 +72,15 @@ function toFact(desk: Desk): string | undefined {
   const answer = reason
     ? book.say(talker.manner.replies.because, { x: echoOf(reason) })
     : book.say(talker.manner.replies[told[fact.kind]], { x })
-  const back = /你呢/.test(text) ? answerBack(fact.kind, desk) : undefined
+  const back = /你呢/.test(text) ? answerBack(fact.kind, context) : undefined
   return back ? [answer?.split('\n')[0], back].join('\n') : answer
 }
 
 /** "好累啊，你在干嘛？" wants a word about both. */
-function withSympathy(answer: string | undefined, { talker, book, standing }: Desk): string | undefined {
+function withSympathy(
+  answer: string | undefined,
+  { talker, book, standing }: ReplyContext,
+): string | undefined {
   const [first, ...others] = standing.heard.reads
   if (!answer || !isAboutYou(first?.reading)) return answer
   const news = others.find(
@@ -88,8 +91,8 @@ function withSympathy(answer: string | undefined, { talker, book, standing }: De
   return word ? `${word}\n${answer}` : answer
 }
 
-function mainReply(desk: Desk): string | undefined {
-  const { scene, talker, book, standing } = desk
+function mainReply(context: ReplyContext): string | undefined {
+  const { scene, talker, book, standing } = context
   const { replies } = talker.manner
   const { heard, times, burden } = standing
   const { text, reads, clauses } = heard
@@ -103,31 +106,31 @@ function mainReply(desk: Desk): string | undefined {
   const sum = sumIn(text)
   if (sum) return book.say(replies.sum, { x: sum })
   const asksYou = clauses.some(({ asks, who }) => asks && who === 'you')
-  const guess = guessAt(desk, asksYou || (first !== undefined && !isSign(first)))
+  const guess = guessAt(context, asksYou || (first !== undefined && !isSign(first)))
   if (guess) return guess
-  const own = onOwnWorld(desk)
+  const own = onOwnWorld(context)
   if (own) return own
   const craft = talker.life?.trade.find(([words]) => words.test(text))?.[1]
   const known = craft && book.remark([craft])
   if (known) return known
   const isThere = !isElsewhere(reads[0])
   const answer =
-    (isThere ? threadOf(desk, first) : undefined) ??
-    withinSubject(desk) ??
-    (isThere ? toFact(desk) : undefined)
+    (isThere ? threadOf(context, first) : undefined) ??
+    withinSubject(context) ??
+    (isThere ? toFact(context) : undefined)
   if (answer) return answer
   const decision =
-    isBurden(first) || isWish(first) || first === 'isAi' || reads[0]?.told ? undefined : decisionFor(desk)
+    isBurden(first) || isWish(first) || first === 'isAi' || reads[0]?.told ? undefined : decisionFor(context)
   if (decision) return decision
   // What is heavy stays so while they go on about it
   if (burden && (first === burden || first === 'hm' || first === 'no' || first === 'sigh')) {
     return book.say(replies.comfort)
   }
   for (const read of reads) {
-    const answer = answerTo(read, desk)
-    if (answer) return withSympathy(answer, desk)
+    const answer = answerTo(read, context)
+    if (answer) return withSympathy(answer, context)
   }
-  return onSubject(desk) ?? (clauses.some(({ asks }) => asks) ? toQuestion(desk) : toStatement(desk))
+  return onSubject(context) ?? (clauses.some(({ asks }) => asks) ? toQuestion(context) : toStatement(context))
 }
 
 /** More than four messages at once are a speech. */
@@ -135,13 +138,13 @@ const joined = (main: string, more: string | undefined) =>
   more && `${main}\n${more}`.split('\n').length < 5 ? `${main}\n${more}` : main
 
 export function reply(scene: Scene): string {
-  const desk = deskFor(scene)
-  const { talker, book, standing } = desk
+  const context = contextFor(scene)
+  const { talker, book, standing } = context
   const { replies } = talker.manner
   const { text, reads } = standing.heard
   const first = reads[0]?.reading
 
-  const sought = lookedUp(desk)
+  const sought = lookedUp(context)
   if (sought) return sought
   const isSticker =
     /^\s*(\[表情：[^\]]+\]\s*)+$/.test(text) ||
@@ -150,8 +153,8 @@ export function reply(scene: Scene): string {
   if (isSticker) return book.say(replies.sticker) ?? ''
   if (!text) return book.say(replies.picture) ?? ''
 
-  const main = mainReply(desk) ?? book.say(replies.hm) ?? ''
-  if (first === 'bored') return `${main}\n${pastime(desk)}`
+  const main = mainReply(context) ?? book.say(replies.hm) ?? ''
+  if (first === 'bored') return `${main}\n${pastime(context)}`
   if (text.length > LONG) return `${book.say(replies.longRead)?.split('\n')[0]}\n${main}`
   // Two who only nod at each other have nothing to say any more
   const isHalt =

@@ -1,4 +1,4 @@
-import { picture, type TuneName, tune, tunes } from '../keepsakes.ts'
+import { picture, type TuneName, tune, tunes } from '../bundledMedia.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
 import type { Phrasebook } from './phrasebook.ts'

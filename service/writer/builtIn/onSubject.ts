@@ -1,11 +1,11 @@
-import type { Desk } from './answers.ts'
+import type { ReplyContext } from './answers.ts'
 import { feelingAtLast, isHeavy } from './feeling.ts'
 import { isBurden, isNews, type Read } from './hearing.ts'
 import { linesOf } from './phrasebook.ts'
 import type { TalkedOf } from './subjectOf.ts'
 
 /** The first list that has something new to say. Nobody cheers or jokes about what hurts. */
-function remark({ book, standing }: Desk, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
+function remark({ book, standing }: ReplyContext, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
   const tone = matter.feeling === 'sad' || isHeavy(standing.heard.feeling) ? 'sad' : undefined
   for (const replies of lists) {
     const answer = replies && book.remark(linesOf(replies), { ta }, tone)
@@ -14,29 +14,29 @@ function remark({ book, standing }: Desk, { matter, ta }: TalkedOf, lists: (stri
 }
 
 /** What suits all that is said or asked of what they are on. */
-export function onSubject(desk: Desk): string | undefined {
-  const { subject, heard } = desk.standing
+export function onSubject(context: ReplyContext): string | undefined {
+  const { subject, heard } = context.standing
   if (!subject) return
   const { told, asked, feeling, isOfYou, holds } = subject.matter
   // What is light is soon left for something else
   if (subject.idle > (feeling === 'sad' || isOfYou ? holds : 0)) return
   const question = heard.clauses.findLast(({ asks }) => asks)
-  if (question) return question.who === 'you' && !isOfYou ? undefined : remark(desk, subject, [asked])
+  if (question) return question.who === 'you' && !isOfYou ? undefined : remark(context, subject, [asked])
   // "My teacher is all right" belongs to no exam of one's own
   if (subject.matter.isOwn && heard.clauses.at(-1)?.isTheirs) return
   const own = feelingAtLast(heard.clauses, heard.text)
   const isBad = feeling === 'sad' ? own === 'sad' : isHeavy(own)
-  return remark(desk, subject, [own === 'good' ? told.good : isBad ? told.bad : undefined, told.plain])
+  return remark(context, subject, [own === 'good' ? told.good : isBad ? told.bad : undefined, told.plain])
 }
 
 /** What there is to say to just this side of it. */
-function onAspect(desk: Desk, subject: TalkedOf): string | undefined {
+function onAspect(context: ReplyContext, subject: TalkedOf): string | undefined {
   const { matter, isNew } = subject
-  const { text } = desk.standing.heard
+  const { text } = context.standing.heard
   const sides = matter.aspects.filter(([words]) => words.test(text)).map(([, replies]) => replies)
   return (
-    remark(desk, subject, [isNew ? matter.news : undefined, ...sides]) ??
-    (sides.length ? onSubject(desk) : undefined)
+    remark(context, subject, [isNew ? matter.news : undefined, ...sides]) ??
+    (sides.length ? onSubject(context) : undefined)
   )
 }
 
@@ -55,8 +55,8 @@ const gently: Partial<Record<Read['reading'], string[]>> = {
 }
 
 /** The answer to a message that goes on with what they have been on. */
-export function withinSubject(desk: Desk): string | undefined {
-  const { book, standing } = desk
+export function withinSubject(context: ReplyContext): string | undefined {
+  const { book, standing } = context
   const { subject, heard } = standing
   if (!subject) return
   const { matter, isNew, isOfThem, idle } = subject
@@ -71,5 +71,5 @@ export function withinSubject(desk: Desk): string | undefined {
   const isLight = heard.reads[0]?.told?.feeling === 'plain' && idle < 3
   const isWithin =
     idle === 0 || isOfThem || isLight || isMood(first) || heard.clauses.some(({ asks }) => asks)
-  return onAspect(desk, subject) ?? (isSad && !isNew && isWithin ? onSubject(desk) : undefined)
+  return onAspect(context, subject) ?? (isSad && !isNew && isWithin ? onSubject(context) : undefined)
 }

@@ -1,4 +1,4 @@
-import type { PictureName, TuneName } from '../keepsakes.ts'
+import type { PictureName, TuneName } from '../bundledMedia.ts'
 import type { AboutSelf } from './manner.ts'
 import type { Matter } from './ownWorld.ts'
 

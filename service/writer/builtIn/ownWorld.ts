@@ -1,4 +1,4 @@
-import type { Desk } from './answers.ts'
+import type { ReplyContext } from './answers.ts'
 import { isComplaint } from './hearing.ts'
 import { linesOf } from './phrasebook.ts'
 
@@ -25,7 +25,7 @@ const LONGEST_ASKING_ON = 12
 const LOOK_BACK = 5
 
 /** What the character has told of last. */
-function toldOfLast({ talker, book }: Desk): Matter | undefined {
+function toldOfLast({ talker, book }: ReplyContext): Matter | undefined {
   let [last, age] = [undefined as Matter | undefined, LOOK_BACK + 1]
   for (const matter of talker.life?.world ?? []) {
     for (const line of [matter.about, ...matter.sides.map(([, answer]) => answer)].flatMap(linesOf)) {
@@ -37,13 +37,13 @@ function toldOfLast({ talker, book }: Desk): Matter | undefined {
 }
 
 /** The user asks about the character's own life, or goes on asking about what it has told of it. */
-export function onOwnWorld(desk: Desk): string | undefined {
-  const { talker, book, standing } = desk
+export function onOwnWorld(context: ReplyContext): string | undefined {
+  const { talker, book, standing } = context
   const { heard, subject } = standing
   if (isComplaint(heard.reads[0]?.reading)) return
   // Nobody tells of ducks to somebody who mourns
   if (heard.feeling === 'sad' || subject?.matter.feeling === 'sad') return
-  const told = toldOfLast(desk)
+  const told = toldOfLast(context)
   const clause = heard.clauses.findLast(({ asks, who, text }) => {
     const goesOn = told !== undefined && text.length < LONGEST_ASKING_ON
     const isAsked = asks || invites.test(text) || (goesOn && asksOn.test(text))

@@ -1,5 +1,5 @@
 import { factsIn } from '../facts.ts'
-import { answerTo, type Desk, quote } from './answers.ts'
+import { answerTo, quote, type ReplyContext } from './answers.ts'
 import { isNews, isSign, type Read } from './hearing.ts'
 import { beginStory, shareWords } from './offers.ts'
 import { asksSomething } from './phrasebook.ts'
@@ -10,14 +10,14 @@ const isCurious = (text: string) =>
   )
 
 /** The old line that the user was looking for. */
-export function lookedUp(desk: Desk): string | undefined {
-  const { found } = desk.scene
+export function lookedUp(context: ReplyContext): string | undefined {
+  const { found } = context.scene
   const line = found?.at(-1)
-  return line ? quote(line, desk) : found && desk.book.say(desk.talker.manner.replies.foundNot)
+  return line ? quote(line, context) : found && context.book.say(context.talker.manner.replies.foundNot)
 }
 
 /** The user's guess at an open riddle. */
-export function guessAt({ standing, talker, book }: Desk, isElsewhere: boolean): string | undefined {
+export function guessAt({ standing, talker, book }: ReplyContext, isElsewhere: boolean): string | undefined {
   const { riddle } = standing
   const { text } = standing.heard
   const { replies } = talker.manner
@@ -28,7 +28,10 @@ export function guessAt({ standing, talker, book }: Desk, isElsewhere: boolean):
   return hasGivenUp ? book.say(replies.reveal, { x: riddle.answer }) : book.say(replies.wrong)
 }
 
-function storyFor({ standing, talker, book }: Desk, first: Read['reading'] | undefined): string | undefined {
+function storyFor(
+  { standing, talker, book }: ReplyContext,
+  first: Read['reading'] | undefined,
+): string | undefined {
   const { lastReply, story, heard } = standing
   if (!story) return
   const isListening = isSign(first)
@@ -59,32 +62,32 @@ const everyday = [
 const again = new Set<Read['reading']>(['song', 'photo', 'joke', 'poem', 'recommend', 'nickname', 'blessing'])
 
 /** "A quiet one", "not too long": more words to what was wished for just before. */
-function refinement(desk: Desk): string | undefined {
-  const { heard, wish } = desk.standing
+function refinement(context: ReplyContext): string | undefined {
+  const { heard, wish } = context.standing
   const isMore =
     heard.text.length < 10 &&
     !heard.clauses.some(({ asks }) => asks) &&
     /^(最好|就|是)?(要|不要|别|不许|得|来|给)|的$/.test(heard.text)
   if (!wish || !isMore) return
-  const other = again.has(wish) && answerTo({ reading: wish, clause: -1, isTheirs: false }, desk)
-  return other || desk.book.say(desk.talker.manner.replies.refined)
+  const other = again.has(wish) && answerTo({ reading: wish, clause: -1, isTheirs: false }, context)
+  return other || context.book.say(context.talker.manner.replies.refined)
 }
 
 /** The user goes along with what the character has begun: a story, a question, an offer. */
-export function threadOf(desk: Desk, first: Read['reading'] | undefined): string | undefined {
-  const { standing, talker, book } = desk
+export function threadOf(context: ReplyContext, first: Read['reading'] | undefined): string | undefined {
+  const { standing, talker, book } = context
   const { replies } = talker.manner
   const { lastReply, opener, heard } = standing
   const { text, clauses } = heard
-  const more = refinement(desk)
+  const more = refinement(context)
   if (more) return more
-  const story = storyFor(desk, first)
+  const story = storyFor(context, first)
   if (story) return story
   if (isCurious(text)) return book.say(replies.noMore)
 
   const question = lastReply.split('\n').at(-1) ?? ''
   if (/听吗|听不听/.test(question) && (first === 'yes' || first === 'hm')) {
-    return beginStory(talker, book) ?? answerTo({ reading: 'joke', clause: -1, isTheirs: false }, desk)
+    return beginStory(talker, book) ?? answerTo({ reading: 'joke', clause: -1, isTheirs: false }, context)
   }
   if (clauses.some(({ asks }) => asks) || text.length > 14) return
   const isYesOrNo =
@@ -98,6 +101,6 @@ export function threadOf(desk: Desk, first: Read['reading'] | undefined): string
     return book.say(isYes ? replies.confirmed : replies.denied)
   const isPlain = first === undefined || first === 'told' || isSign(first) || isNews(first)
   // Whoever tells what they live on doesn't answer a riddle about cats
-  if (!isPlain || !opener?.fits.test(text) || factsIn(text, desk.scene.now).length) return
+  if (!isPlain || !opener?.fits.test(text) || factsIn(text, context.scene.now).length) return
   return book.say(opener.replies, { x: text.length < 9 ? text.replace(/[吧呀啊。！!～~]+$/, '') : undefined })
 }

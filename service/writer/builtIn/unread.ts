@@ -1,5 +1,5 @@
 import { factsIn } from '../facts.ts'
-import type { Desk } from './answers.ts'
+import type { ReplyContext } from './answers.ts'
 import { type Clause, coreOf, personIn } from './clauses.ts'
 import type { Standing } from './conversation.ts'
 import { echoOf } from './echo.ts'
@@ -24,8 +24,8 @@ const dodges = [
 ]
 
 /** For a question that no rule knows. */
-export function toQuestion(desk: Desk): string | undefined {
-  const { talker, book, standing } = desk
+export function toQuestion(context: ReplyContext): string | undefined {
+  const { talker, book, standing } = context
   const { replies } = talker.manner
   const { text, clauses } = standing.heard
   const answer = known.find(([words]) => words.test(text))?.[1]
@@ -43,7 +43,7 @@ export function toQuestion(desk: Desk): string | undefined {
 }
 
 /** Something from the character's own life that what was said brings to mind. */
-function thoughtOf({ talker, book, standing }: Desk): string | undefined {
+function thoughtOf({ talker, book, standing }: ReplyContext): string | undefined {
   const { text } = standing.heard
   const named = (talker.life?.thoughts ?? []).filter(([words]) => isPoint(words.exec(text)?.[0], text))
   const fresh = /[他她]/.test(text) ? [] : book.fresh(named.map(([, thought]) => thought))
@@ -89,7 +89,7 @@ const isWhole = (said: string | undefined) =>
   said && /^(你|[他她](?!们?说))|^\p{Script=Han}{1,2}了/u.test(said)
 
 /** "Don't hurry", "keep an eye on me", "you sound tired" */
-function toWordsOnYou(said: string, { talker, book }: Desk): string | undefined {
+function toWordsOnYou(said: string, { talker, book }: ReplyContext): string | undefined {
   const { replies } = talker.manner
   if (/^你(就|先|可)?(别|不用|不要)/.test(said)) return book.say(replies.no)
   const isWanted = /^你(就|先|可)?(要|得|帮|陪|监督|等|看着|来|快|给|替)/.test(said)
@@ -104,7 +104,7 @@ function moodOf(own: Feeling | undefined, { isSore, burden, subject, mood, heard
 }
 
 /** To what is neither good nor bad, by who did it and when. */
-function toPlain({ scene, talker, book, standing }: Desk, last: Clause, x: string | undefined) {
+function toPlain({ scene, talker, book, standing }: ReplyContext, last: Clause, x: string | undefined) {
   const { replies } = talker.manner
   const { heard, mood } = standing
   if (last.time === 'once') return book.say(replies.past)
@@ -133,22 +133,22 @@ function toPlain({ scene, talker, book, standing }: Desk, last: Clause, x: strin
 }
 
 /** For words that say something, but nothing that a rule knows: taken up as they are, in the mood that they have. */
-export function toStatement(desk: Desk, known?: Feeling): string | undefined {
-  const { talker, book, standing } = desk
+export function toStatement(context: ReplyContext, known?: Feeling): string | undefined {
+  const { talker, book, standing } = context
   const { replies } = talker.manner
   const { text, clauses } = standing.heard
   if (!/\p{Script=Han}|^\d{1,3}$/u.test(text)) return book.say(replies.foreign)
   const last = clauses.at(-1)
   if (!last) return book.say(replies.tell)
-  if (last.who === 'you') return toWordsOnYou(last.text, desk)
+  if (last.who === 'you') return toWordsOnYou(last.text, context)
 
   const own = known ?? feelingAtLast(clauses, text)
   const feeling = moodOf(own, standing)
-  const thought = isHeavy(feeling) || isHeavy(standing.mood) ? undefined : thoughtOf(desk)
+  const thought = isHeavy(feeling) || isHeavy(standing.mood) ? undefined : thoughtOf(context)
   if (thought) return thought
 
   const who = personIn(text)
   if (own === 'sad' && last.isTheirs) return book.say(replies.theirTrouble, { who })
   const x = clauses.map(echoOf).findLast(isWhole)
-  return feeling === 'plain' ? toPlain(desk, last, x) : book.say(replies[byFeeling[feeling]], { x, who })
+  return feeling === 'plain' ? toPlain(context, last, x) : book.say(replies[byFeeling[feeling]], { x, who })
 }

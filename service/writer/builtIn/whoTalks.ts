@@ -1,4 +1,4 @@
-import type { PictureName } from '../keepsakes.ts'
+import type { PictureName } from '../bundledMedia.ts'
 import type { Character } from '../scene.ts'
 import { azhou } from './lives/azhou.ts'
 import { guyan } from './lives/guyan.ts'

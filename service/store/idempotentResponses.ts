@@ -8,7 +8,7 @@ export interface StoredReply {
 }
 
 /** Answers to writes, so that a repeated write gets its first answer and isn't carried out again. */
-export function replies(store: Store) {
+export function idempotentResponses(store: Store) {
   const { db } = store
   const find = db.prepare('select status, headers, body from reply where id = ? and expires_at > ?')
   // Some versions of Node hand an empty body over as null

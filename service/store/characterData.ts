@@ -4,7 +4,7 @@ import { lives } from './lives.ts'
 import type { Store } from './store.ts'
 
 /** What a character has beside its record, skills and agents alike: its life, how close it feels, its pictures. */
-export function traces(store: Store) {
+export function characterData(store: Store) {
   return {
     /** A life that stayed would go on costing credits. */
     remove(account: number, character: string) {

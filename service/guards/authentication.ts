@@ -5,7 +5,7 @@ import type { Service } from '../service.ts'
 import { type Login, logins } from '../store/logins.ts'
 import { readToken, signToken } from './accessToken.ts'
 
-export interface Asked {
+export interface AuthEnv {
   Variables: {
     account: number | undefined
     login: Login | undefined
@@ -27,10 +27,10 @@ const cookieOptions = { httpOnly: true, sameSite: 'Strict', path: '/' } as const
  * Finds the account by the login that this service holds for the web view, else by the token in the request; undefined
  * when nobody is logged in.
  */
-export function whoAsks(service: Service) {
+export function authenticate(service: Service) {
   const { store, now } = service
   const held = store.use(logins)
-  return createMiddleware<Asked>(async (c, next) => {
+  return createMiddleware<AuthEnv>(async (c, next) => {
     const cookie = getCookie(c, loginCookie)
     const bearer = /^Bearer (.+)$/i.exec(c.req.header('authorization') ?? '')?.[1]
     const token = bearer ? await readToken(service, bearer) : undefined
@@ -46,7 +46,7 @@ export function whoAsks(service: Service) {
 }
 
 /** For paths that belong to one account: `c.get('account')` is a number behind it. */
-export const loggedIn = createMiddleware<{ Variables: Asked['Variables'] & { account: number } }>(
+export const loggedIn = createMiddleware<{ Variables: AuthEnv['Variables'] & { account: number } }>(
   async (c, next) => {
     if (c.get('tokenExpired')) return c.json({ success: false, error: 'Token has expired' }, 401)
     if (c.get('account') === undefined) return c.json({ success: false, error: '请先登录' }, 401)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstSign } from './firstSign.ts'
+import { firstCharacter } from './firstCharacter.ts'
 
 test.each([
   [' 江野', '江'],
@@ -7,5 +7,5 @@ test.each([
   ['🇨🇳小红', '🇨🇳'],
   [' ', undefined],
 ])('"%s" begins with %s', (name, expected) => {
-  expect(firstSign(name)).toBe(expected)
+  expect(firstCharacter(name)).toBe(expected)
 })
