@@ -18,14 +18,13 @@ import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
+import { refusalBody } from './guards/refusal.ts'
 import { answerRepeats } from './guards/repeats.ts'
+import { largestBody } from './guards/requestBody.ts'
 import { cloud } from './outside/cloud.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
 import { diagnostics as records } from './store/diagnostics.ts'
-
-/** 20 MB of file, and what a form adds around it. */
-const largestBody = 20 * 1024 * 1024 + 64 * 1024
 
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
@@ -40,7 +39,7 @@ export function createApp(service: Service) {
       path,
       bodyLimit({
         maxSize: largestBody,
-        onError: (c) => c.json({ success: false, error: '文件过大，最大 20MB' }, 413),
+        onError: (c) => c.json(refusalBody('文件过大，最大 20MB'), 413),
       }),
     )
     app.use(path, authenticate(service), answerRepeats(service))
@@ -66,16 +65,15 @@ export function createApp(service: Service) {
   app.route(storageAddress, storage(service))
 
   for (const path of ['/api/*', '/outside/*']) {
-    app.all(path, (c) => c.json({ success: false, error: '没有这个接口' }, 404))
+    app.all(path, (c) => c.json(refusalBody('没有这个接口'), 404))
   }
   app.onError((failure, c) => {
-    if (failure instanceof HTTPException)
-      return c.json({ success: false, error: failure.message }, failure.status)
+    if (failure instanceof HTTPException) return c.json(refusalBody(failure.message), failure.status)
     console.error(failure)
     service.store
       .use(records)
       .noteFailure(c.get('account'), `${c.req.method} ${c.req.path}`, failure, service.now())
-    return c.json({ success: false, error: '服务出错了，请稍后再试' }, 500)
+    return c.json(refusalBody('服务出错了，请稍后再试'), 500)
   })
   return app
 }

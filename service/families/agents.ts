@@ -1,8 +1,9 @@
-import { type Context, Hono } from 'hono'
+import { Hono } from 'hono'
 import * as v from 'valibot'
 import { agentOf } from '../../contract/agent.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
+import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
 import { agents as records } from '../store/agents.ts'
 import { characterData } from '../store/characterData.ts'
@@ -10,8 +11,6 @@ import { skills } from '../store/skills.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
-
-const refuse = (c: Context) => c.json({ status: 'error', error: '参数错误' }, 400)
 
 /** The characters that the user made. */
 export function agents({ store }: Service) {
@@ -22,15 +21,14 @@ export function agents({ store }: Service) {
   routes.get('/list', (c) => c.json({ agents: list(c.get('account')) }))
 
   routes.post('/save', async (c) => {
-    const agent = agentOf((await checkedBody(c, Saved))?.agent)
-    if (!agent || agent.id.length > 200) return refuse(c)
+    const agent = agentOf((await checkedBody(c, Saved, { large: true })).agent)
+    if (!agent || agent.id.length > 200) throw new Refusal(400, '参数错误')
     save(c.get('account'), agent)
     return c.json({ status: 'ok' })
   })
 
   routes.post('/delete', async (c) => {
     const body = await checkedBody(c, Deleted)
-    if (!body) return refuse(c)
     const account = c.get('account')
     store.transaction(() => {
       remove(account, body.agentId)

@@ -1,19 +1,61 @@
 import type { Context } from 'hono'
 import * as v from 'valibot'
+import { Refusal } from './refusal.ts'
+import { jsonLimits, readJson } from './requestBody.ts'
 
-/** No record nests so far; one of thousands of levels can be read, but never written down again. */
-const DEEPEST = 50
+const wrongInput = '参数错误'
 
-const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((part) => isDeeper(part, levels - 1)))
-
-/** The JSON body as the schema describes it; undefined for anything else. */
-export async function checkedBody<Schema extends v.GenericSchema>(c: Context, schema: Schema) {
-  const body: unknown = await c.req.json().catch(() => undefined)
-  const checked = v.safeParse(schema, body)
-  return checked.success && !isDeeper(body, DEEPEST) ? checked.output : undefined
+interface Checking {
+  /** The text of the refusal, where "参数错误" would say too little. */
+  error?: string
 }
 
-export const wrongBody = { success: false, error: '参数错误' }
+interface BodyChecking extends Checking {
+  /** For a body that carries pictures, audio or a history: up to 20 MB instead of 256 kB. */
+  large?: boolean
+}
+
+/** `input` as the schema describes it; anything else is refused with status 400. */
+export function checked<Schema extends v.GenericSchema>(
+  schema: Schema,
+  input: unknown,
+  { error = wrongInput }: Checking = {},
+): v.InferOutput<Schema> {
+  // Collecting an issue for each item of a huge wrong list would exhaust the memory.
+  const result = v.safeParse(schema, input, { abortEarly: true })
+  if (!result.success) throw new Refusal(400, error)
+  return result.output
+}
+
+/** The JSON body as the schema describes it. Refuses anything else with 400, and a body over the limit with 413. */
+export async function checkedBody<Schema extends v.GenericSchema>(
+  c: Context,
+  schema: Schema,
+  options: BodyChecking = {},
+): Promise<v.InferOutput<Schema>> {
+  return checked(schema, await readJson(c, options.large ? jsonLimits.large : jsonLimits.small), options)
+}
+
+/** The query parameters, all of them texts, as the schema describes them. Refuses anything else with 400. */
+export const checkedQuery = <Schema extends v.GenericSchema>(
+  c: Context,
+  schema: Schema,
+  options?: Checking,
+) => checked(schema, c.req.query(), options)
+
+/** A multipart form as the schema describes it: `v.file()` for a file, texts for the rest. */
+export async function checkedForm<Schema extends v.GenericSchema>(
+  c: Context,
+  schema: Schema,
+  options?: Checking,
+): Promise<v.InferOutput<Schema>> {
+  return checked(schema, await c.req.parseBody().catch(() => undefined), options)
+}
+
+/** A whole number in a query or form, brought into `min`..`max`; `fallback` when it is missing or empty. */
+export const wholeNumber = (fallback: number, min: number, max: number) =>
+  v.pipe(
+    v.optional(v.string(), ''),
+    v.regex(/^(-?\d{1,15})?$/),
+    v.transform((text) => (text ? Math.min(Math.max(Number(text), min), max) : fallback)),
+  )

@@ -4,7 +4,7 @@ import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { facts } from '../../store/facts.ts'
@@ -85,7 +85,6 @@ export function chat(service: Service) {
 
   routes.post('/:slug/send', its, async (c) => {
     const body = await checkedBody(c, Send)
-    if (!body) return c.json(wrongBody, 400)
     const { message, search, images, lib_images, type, audio, duration, asr } = body
     const pictures = [...lib_images, ...images]
     if (!message.trim() && pictures.length === 0)
@@ -124,7 +123,6 @@ export function chat(service: Service) {
 
   routes.post('/:slug/search', its, async (c) => {
     const body = await checkedBody(c, Search)
-    if (!body) return c.json(wrongBody, 400)
     return c.json(body.q ? history.search(c.get('skill').id, body.q, FOUND).map(messageOf) : [])
   })
 
@@ -150,7 +148,6 @@ export function chat(service: Service) {
   /** Rewrites the last thing that the user said. */
   routes.post('/:slug/edit', its, async (c) => {
     const body = await checkedBody(c, Edit)
-    if (!body) return c.json(wrongBody, 400)
     const { id } = c.get('skill')
     const last = history.lastOf(id, 'user')
     if (!last) return c.json({ success: false, error: '没有可以修改的消息' }, 404)
@@ -164,7 +161,6 @@ export function chat(service: Service) {
 
   routes.post('/:slug/delete', its, async (c) => {
     const body = await checkedBody(c, Message)
-    if (!body) return c.json(wrongBody, 400)
     const { id } = c.get('skill')
     const at = atOf(body.ts)
     const message = at === undefined ? undefined : history.find(id, at)
@@ -182,7 +178,6 @@ export function chat(service: Service) {
   /** The character forgets an exchange that the user took back. */
   routes.post('/:slug/memory/remove', its, async (c) => {
     const body = await checkedBody(c, Exchange)
-    if (!body) return c.json(wrongBody, 400)
     memory.forget(c.get('skill'), body.text, body.assistant_text)
     return c.json({ success: true })
   })
@@ -198,7 +193,6 @@ export function chat(service: Service) {
   })
   routes.post('/:slug/auto-read', its, async (c) => {
     const body = await checkedBody(c, AutoRead)
-    if (!body) return c.json(wrongBody, 400)
     records.change(c.get('skill').id, { auto_read: body.auto_read ? 1 : 0 })
     return c.json({ success: true })
   })

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { skills } from '../../store/skills.ts'
 import { initiative } from './initiative.ts'
@@ -15,7 +15,6 @@ export function greeting(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.post('/context-greeting', loggedIn, async (c) => {
     const body = await checkedBody(c, Greeted)
-    if (!body) return c.json(wrongBody, 400)
     const skill = records.find(c.get('account'), body.slug)
     if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
     const said = await unprompted.greet(skill)

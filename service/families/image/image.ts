@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { GeneratedImage } from '../../../contract/skill.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { skills } from '../../store/skills.ts'
@@ -32,7 +32,6 @@ export function image(service: Service) {
 
   routes.post('/generate-avatar', async (c) => {
     const body = await checkedBody(c, Description)
-    if (!body) return c.json(wrongBody, 400)
     const account = c.get('account')
     const skill = records.find(account, body.slug)
     if (!skill) return c.json({ error: '没有这个角色' }, 404)

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { LifeProfile } from '../../../contract/life.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { agents } from '../../store/agents.ts'
 import { credits } from '../../store/credits.ts'
@@ -53,7 +53,6 @@ export function life(service: Service) {
     const account = c.get('account')
     const id = c.req.param('id')
     const body = await checkedBody(c, Enable)
-    if (!body) return c.json(wrongBody, 400)
     const profile = (body.meta ?? known(account, id)) as LifeProfile | null
     const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
     if (refused) return c.json({ success: false, error: refused }, isPoor ? 402 : 200)
@@ -115,7 +114,6 @@ export function life(service: Service) {
   )
   routes.post('/life/:id/big-events/choose', async (c) => {
     const body = await checkedBody(c, Choice)
-    if (!body) return c.json(wrongBody, 400)
     const outcome = keeper.choose(c.get('account'), c.req.param('id'), body.choice)
     return outcome === undefined
       ? c.json({ success: false, error: '这件事已经过去了' }, 409)
@@ -137,7 +135,6 @@ export function life(service: Service) {
   })
   routes.post('/life/:id/star-receive', async (c) => {
     const body = await checkedBody(c, Stars)
-    if (!body) return c.json(wrongBody, 400)
     keeper.receiveStars(c.get('account'), c.req.param('id'), body.amount_coin, body.biz_key)
     return c.json({ success: true })
   })

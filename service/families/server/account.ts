@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { ServerProfile, StartupData } from '../../../contract/account.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { type FullProfile, profiles } from '../../store/profiles.ts'
 import { ProfileFields } from '../user/profile.ts'
@@ -33,7 +33,6 @@ export function account({ store }: Service) {
 
   routes.post('/profile', loggedIn, async (c) => {
     const body = await checkedBody(c, Changes)
-    if (!body) return c.json(wrongBody, 400)
     const { nickname, name, ...changes } = body
     people.change(c.get('account'), { ...changes, nickname: nickname || name })
     return c.json({ success: true })

@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { storedKeyFor, withoutKeys, withStoredKeys } from './modelKeys.ts'
@@ -35,8 +35,7 @@ export function settings(service: Service) {
   routes.get('/', (c) => c.json(withoutKeys(records.read(c.get('account')))))
 
   routes.post('/', async (c) => {
-    const record = await checkedBody(c, Settings)
-    if (!record) return c.json(wrongBody, 400)
+    const record = await checkedBody(c, Settings, { large: true })
     const account = c.get('account')
     records.write(account, withStoredKeys(record as AppSettings, records.read(account)))
     return c.json({ success: true })
@@ -44,7 +43,6 @@ export function settings(service: Service) {
 
   routes.post('/test', async (c) => {
     const trial = await checkedBody(c, Trial)
-    if (!trial) return c.json(wrongBody, 400)
     const { base_url, model_id } = trial
     const isStored = trial.api_key === storedKeyMark
     const api_key = isStored

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
 import { characterData } from '../../store/characterData.ts'
@@ -43,8 +43,7 @@ export function skills(service: Service) {
 
   routes.get('/', (c) => c.json(records.list(c.get('account')).map(listedSkill)))
   routes.post('/', async (c) => {
-    const body = await checkedBody(c, NewSkill)
-    if (!body) return c.json({ success: false, error: '名字或内容不合适，请修改后再试' }, 400)
+    const body = await checkedBody(c, NewSkill, { large: true, error: '名字或内容不合适，请修改后再试' })
     const { slug, initial_memory, initial_persona, avatar, ...given } = body
     const account = c.get('account')
     const fields = fieldsOf({ name: slug, ...given, memory: initial_memory, persona: initial_persona })
@@ -66,8 +65,7 @@ export function skills(service: Service) {
   })
 
   routes.on(['PUT', 'PATCH'], '/:slug', async (c) => {
-    const body = await checkedBody(c, SkillChanges)
-    if (!body) return c.json(wrongBody, 400)
+    const body = await checkedBody(c, SkillChanges, { large: true })
     const { id, slug, official: isOfficial } = c.get('skill')
     // Its voice is the user's choice all the same
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)
@@ -77,7 +75,6 @@ export function skills(service: Service) {
   })
   routes.patch('/:slug/image-sharing', async (c) => {
     const body = await checkedBody(c, Sharing)
-    if (!body) return c.json(wrongBody, 400)
     records.change(c.get('skill').id, body)
     return c.json({ status: 'updated' })
   })
@@ -116,8 +113,7 @@ export function skills(service: Service) {
   })
 
   routes.post('/:slug/supplement', async (c) => {
-    const body = await checkedBody(c, Supplement)
-    if (!body) return c.json({ success: false, error: '没有可以合并的内容' }, 400)
+    const body = await checkedBody(c, Supplement, { large: true, error: '没有可以合并的内容' })
     const skill = c.get('skill')
     if (skill.official) return c.json(official, 403)
     const merged = await memory.supplement(skill, body.content)

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { LocalUserProfile } from '../../../contract/account.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, wrongBody } from '../../guards/checkedBody.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { pictures } from '../../store/pictures.ts'
 import { profiles } from '../../store/profiles.ts'
@@ -48,8 +48,7 @@ export function profile({ store }: Service) {
   })
 
   routes.put('/profile', async (c) => {
-    const body = await checkedBody(c, Changes)
-    if (!body) return c.json(wrongBody, 400)
+    const body = await checkedBody(c, Changes, { large: true })
     const { name, ...changes } = body
     records.change(c.get('account'), { ...changes, nickname: name })
     return c.json({ success: true })
