@@ -5,6 +5,7 @@ import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { emojiPictures } from './tools/art/emojiPlugin.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
@@ -66,6 +67,7 @@ export default defineConfig({
   plugins: [
     vue({ features: { optionsAPI: Boolean(process.env.VITEST) } }),
     icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }),
+    emojiPictures([here('client'), here('service')]),
     serviceInDev(),
   ],
   optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
@@ -92,7 +94,11 @@ export default defineConfig({
       },
       {
         root: here('.'),
-        test: { name: 'service', include: ['service/**/*.test.ts'], environment: 'node' },
+        test: {
+          name: 'service',
+          include: ['service/**/*.test.ts', 'tools/**/*.test.ts'],
+          environment: 'node',
+        },
       },
     ],
   },
