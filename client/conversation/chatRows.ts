@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { type ChatTimestamp, parseChatTs } from '../../contract/chat.ts'
+import { clockTime, DAY_MS, formatTime } from '../kit/time.ts'
 import type { ChatEntry } from './entries.ts'
 
 /** A line between messages that tells the time, or the day when a new one begins. */
@@ -16,11 +17,6 @@ export interface ChatRow {
 }
 
 const APART_MS = 5 * 60_000
-const DAY_MS = 24 * 3_600_000
-const weekdays = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六']
-
-const clock = (moment: Date) =>
-  [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 
 const isSameDay = (one: Date, other: Date) => one.toDateString() === other.toDateString()
 
@@ -29,9 +25,8 @@ function dayOf(moment: Date, today: string): string {
   if (isSameDay(moment, now)) return today
   if (isSameDay(moment, new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1))) return '昨天'
   const age = Math.round((now.getTime() - moment.getTime()) / DAY_MS)
-  if (age >= 0 && age < 7) return weekdays[moment.getDay()] ?? ''
-  const date = `${moment.getMonth() + 1}月${moment.getDate()}日`
-  return moment.getFullYear() === now.getFullYear() ? date : `${moment.getFullYear()}年${date}`
+  if (age >= 0 && age < 7) return formatTime(moment, '星期W')
+  return formatTime(moment, moment.getFullYear() === now.getFullYear() ? 'M月D日' : 'YYYY年M月D日')
 }
 
 export function dayLabel(ts: ChatTimestamp | undefined): string {
@@ -41,7 +36,7 @@ export function dayLabel(ts: ChatTimestamp | undefined): string {
 
 export function firstDividerLabel(ts: ChatTimestamp | undefined): string {
   const moment = parseChatTs(ts)
-  return moment ? `${dayOf(moment, '')} ${clock(moment)}`.trim() : ''
+  return moment ? `${dayOf(moment, '')} ${clockTime(moment)}`.trim() : ''
 }
 
 /**
@@ -97,11 +92,11 @@ export class ChatRows {
     if (!moment || !before) return
     if (!isSameDay(moment, before)) {
       this.#anchor = moment
-      return { type: 'date', label: `${dayLabel(ts)} ${clock(moment)}`, key: `dd:${key}` }
+      return { type: 'date', label: `${dayLabel(ts)} ${clockTime(moment)}`, key: `dd:${key}` }
     }
     this.#anchor ??= moment
     if (Math.abs(moment.getTime() - this.#anchor.getTime()) < APART_MS) return
     this.#anchor = moment
-    return { type: 'time', label: clock(moment), key: `dt:${key}` }
+    return { type: 'time', label: clockTime(moment), key: `dt:${key}` }
   }
 }

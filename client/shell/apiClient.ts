@@ -1,64 +1,10 @@
-import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
+import type { FetchOptions } from './authFetch.ts'
 import { cloudServiceBase } from './config.ts'
 import { authHeaders } from './loginTokens.ts'
+import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
 
-type RequestSpec = [method: string, path: string, body?: object, headers?: Record<string, string>]
-
-/** An address whose parts from outside can't reach beyond their place. */
-function at(texts: TemplateStringsArray, ...parts: (string | number)[]) {
-  return String.raw({ raw: texts }, ...parts.map(encodeURIComponent))
-}
-
-function formOf(name: string, file: Blob, fileName?: string) {
-  const form = new FormData()
-  if (fileName) form.append(name, file, fileName)
-  else form.append(name, file)
-  return form
-}
-
-function initOf([method, , body, headers = {}]: RequestSpec): RequestOptions {
-  if (!body) return { method, headers }
-  if (body instanceof FormData) return { method, headers, body }
-  return { method, headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
-}
-
-/** Answers the parsed reply whatever its status, and never toasts: see `judgeReply`. */
-const json =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
-  <T = unknown>(...args: Args) => {
-    const request = ask(...args)
-    return requestJson<T>(request[1], initOf(request), options)
-  }
-
-/** Answers the bytes of the reply. A refusal comes as bytes, too: only a blob whose type begins with "audio" is sound. */
-const audio =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
-  async (...args: Args) => {
-    const request = ask(...args)
-    const response = await authFetch(request[1], initOf(request), options)
-    return response.blob()
-  }
-
-/** Sent once, without repeats. */
-const once =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec) =>
-  async <T = unknown>(...args: Args): Promise<T> => {
-    const request = ask(...args)
-    const response = await fetch(request[1], initOf(request))
-    return response.json()
-  }
-
-/** Somebody writes, draws or speaks for it, or a file has to travel. */
-const slow: FetchOptions = { timeout: 120_000 }
 /** An import makes characters: the user starts it again himself, after a look at what is there. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
-
-const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
-
-function historyQuery(choice: { limit?: number; before?: string }) {
-  const given = Object.entries(choice).filter(([, value]) => isGiven(value))
-  return given.length > 0 ? `?${new URLSearchParams(given.map(([key, value]) => [key, String(value)]))}` : ''
-}
 
 /** The requests of the service by name. What a reply holds is for the caller to check: `apiClient.getMeta<SkillMeta>(slug)`. */
 export const apiClient = {
@@ -99,7 +45,7 @@ export const apiClient = {
   clearChat: json((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
   getChatHistory: json((slug: string, choice: { limit?: number; before?: string } = {}) => [
     'GET',
-    at`/api/chat/${slug}/history` + historyQuery(choice),
+    at`/api/chat/${slug}/history` + queryOf(choice),
   ]),
   getFollowup: json((slug: string) => ['GET', at`/api/chat/${slug}/followup`], slow),
   saveVoice: json(

@@ -1,3 +1,4 @@
+import { copyText } from '../kit/clipboard.ts'
 import { deviceStorage } from '../kit/storage.ts'
 
 export interface ErrorLogRecord {
@@ -113,10 +114,5 @@ export async function exportDiagnostics(): Promise<{ ok: true; copied: boolean; 
     null,
     2,
   )
-  try {
-    await navigator.clipboard.writeText(text)
-    return { ok: true, copied: true, text }
-  } catch {
-    return { ok: true, copied: false, text }
-  }
+  return { ok: true, copied: await copyText(text), text }
 }

@@ -1,3 +1,5 @@
+import { type Fields, fieldsOf, oneOf, recordOf } from '../../contract/fields.ts'
+
 export type Judged = { done: true } | { done: false; text: string }
 
 const wordsOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
@@ -27,4 +29,26 @@ export function failureText(failure: unknown, fallback: string): string {
   if (name === 'AbortError' || name === 'TimeoutError') return '请求超时，请检查网络'
   // The platform's own messages are English and of no use to the user
   return /\p{Script=Han}/u.test(message) ? message : fallback
+}
+
+/** The service answered, and said no. The message is its own text, or empty. */
+export class Refusal extends Error {
+  readonly reply: Fields
+  /** The HTTP status, where it is known. */
+  readonly status: number | undefined
+
+  constructor(reply: unknown, status?: number) {
+    const fields = recordOf(reply)
+    super(wordsOf(fields.error) ?? wordsOf(fields.message) ?? '')
+    this.reply = fields
+    this.status = status
+  }
+}
+
+/** `judgeReply` for what may be any record: a `status` such as "pending" is then the record's own, and no verdict. */
+export function isRefusal(reply: unknown): boolean {
+  const fields = fieldsOf(reply)
+  if (!fields) return false
+  const status = oneOf(fields.status, ['ok', 'error', 'fail'])
+  return !judgeReply({ ...fields, status }, '').done
 }

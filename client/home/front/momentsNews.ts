@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
-import { localDate } from '../../shell/theme/dayNight.ts'
+import { localDateTime } from '../../kit/time.ts'
 
 const SEEN = 'rerev_moments_seen'
 const FIRST_CHECK_MS = 5000
@@ -16,14 +16,8 @@ declare global {
   }
 }
 
-const two = (part: number) => String(part).padStart(2, '0')
-
-function localStamp(now: Date) {
-  return `${localDate(now)} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':')}`
-}
-
 function markSeen() {
-  deviceStorage.setText(SEEN, localStamp(new Date()))
+  deviceStorage.setText(SEEN, localDateTime())
   hasMomentsNews.value = false
 }
 

@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
+import { formatTime, twoDigits } from '../../kit/time.ts'
 
 const styles = ['minimal', 'glass', 'gradient', 'inline', 'vintage']
 const olderStyles: Record<string, string> = {
@@ -16,17 +17,14 @@ function storedStyle() {
   return styles.includes(stored) ? stored : (olderStyles[stored] ?? 'minimal')
 }
 
-const weekdays = '日一二三四五六'
-const two = (part: number) => String(part).padStart(2, '0')
-
 export function clockTexts(now: Date) {
   const hour = now.getHours()
   const part = hour < 5 ? '深夜' : hour < 11 ? '晨间' : hour < 17 ? '午后' : hour < 22 ? '暮色' : '今夜'
   return {
     greeting: `${part}在场`,
-    hours: two(hour),
-    minutes: two(now.getMinutes()),
-    date: `${now.getMonth() + 1}月${now.getDate()}日 · 星期${weekdays[now.getDay()]}`,
+    hours: twoDigits(hour),
+    minutes: twoDigits(now.getMinutes()),
+    date: formatTime(now, 'M月D日 · 星期W'),
   }
 }
 

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
-import { localDate } from '../../shell/theme/dayNight.ts'
+import { localDate } from '../../kit/time.ts'
 import { onThemeChange } from '../../shell/theme/theme.ts'
 
 const isNightNow = () => document.documentElement.dataset.theme === 'night'

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf } from '../../../contract/fields.ts'
+import { toMillis } from '../../kit/time.ts'
 import { type GroupRecord, lastPrivateMessage } from './records.ts'
-import { toMillis } from './times.ts'
 
 export interface Preview {
   text: string

@@ -1,8 +1,9 @@
 import type { Agent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
+import { toMillis } from '../../kit/time.ts'
 import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
 import type { FriendRecord, GroupRecord } from './records.ts'
-import { formatListTime, toMillis } from './times.ts'
+import { formatListTime } from './times.ts'
 
 /** Somebody to talk with, as one line of a list: a skill character, an agent of the user's or a group chat. */
 export interface RoleEntry {

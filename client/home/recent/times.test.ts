@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatListTime, toMillis } from './times.ts'
+import { toMillis } from '../../kit/time.ts'
+import { formatListTime } from './times.ts'
 
 const local = (...parts: [number, number, number, number?, number?, number?]) => new Date(...parts).getTime()
 

@@ -1,6 +1,7 @@
 // Which pets may be shown: unlocked with fragments, or tried out for a while. Kept apart from the pet itself, because
 // the cloud backup carries these records.
 import { deviceStorage } from '../../kit/storage.ts'
+import { minutesAndSeconds } from '../../kit/time.ts'
 import { DEFAULT_PET_ID, PETS } from './petCore.ts'
 
 const FRAGMENTS_KEY = 'rerev_pet_fragments'
@@ -89,8 +90,7 @@ export function startTrial(petId: string) {
 
 /** Such as "19:05". */
 export function trialLeftText(petId: string): string {
-  const seconds = Math.ceil(trialLeftMs(petId) / 1000)
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+  return minutesAndSeconds(Math.ceil(trialLeftMs(petId) / 1000))
 }
 
 export const isPetUsable = (petId: string) => isPetUnlocked(petId) || isTrialActive(petId)

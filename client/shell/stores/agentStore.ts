@@ -28,11 +28,16 @@ const state = reactive({
 
 /** Grows when another account takes over, so that answers meant for the former one are dropped. */
 let owner = 0
+/** The load that is under way, or the last one. */
+let loadingList: Promise<unknown> = Promise.resolve()
+let lastPatch: Promise<unknown> = Promise.resolve()
 
 /** The user's own characters, as the service holds them. */
 export const agentStore = Object.assign(state, {
   loadAgents,
+  findAgent,
   saveAgent,
+  patchAgent,
   deleteAgent,
   getAgentById: (id: string | number) => state.agents.find((agent) => agent.id === String(id)) ?? null,
   /** The list itself: it follows every change. */
@@ -43,12 +48,25 @@ export const agentStore = Object.assign(state, {
 /** Answers at once with the list at hand when one has come (unless `force`) or is on its way. */
 async function loadAgents(force = false): Promise<Agent[]> {
   if ((state.loaded && !force) || state.loading) return state.agents
+  loadingList = loadList()
+  await loadingList
+  return state.agents
+}
+
+/** Waits for the list, which `loadAgents` doesn't while it is on its way. Null when there is no such agent. */
+async function findAgent(id: string | number): Promise<Agent | null> {
+  void loadAgents(!agentStore.getAgentById(id)) // The service may have got it since the last list
+  await loadingList
+  return agentStore.getAgentById(id)
+}
+
+async function loadList() {
   const asker = owner
   const isOutdated = () => asker !== owner
   state.loading = true
   try {
     const received = await fetchAgents()
-    if (isOutdated()) return state.agents
+    if (isOutdated()) return
     if (received.length > 0) show(soundAgents(received))
     else await moveLegacyAgents(isOutdated)
   } catch (failure) {
@@ -58,7 +76,6 @@ async function loadAgents(force = false): Promise<Agent[]> {
   } finally {
     if (!isOutdated()) state.loading = false
   }
-  return state.agents
 }
 
 /** Rejects unless a list came: an error taken for an empty list would make the agents vanish. */
@@ -107,6 +124,22 @@ async function saveAgent(agent: Agent): Promise<AgentReply> {
     else state.agents[place] = agent
   }
   return reply
+}
+
+/**
+ * Changes some fields of an agent. A save replaces the stored record whole, and screens often hold only a part of it, so
+ * each change starts from the stored record, one after another. Without a stored record nothing is saved.
+ */
+function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentReply> {
+  const asker = owner
+  const patch = async () => {
+    const stored = await findAgent(id)
+    if (!stored || asker !== owner) return { status: 'error', error: '没有找到这个角色' }
+    return saveAgent({ ...stored, ...fields, id: stored.id })
+  }
+  const done = lastPatch.then(patch)
+  lastPatch = done.catch(() => {}) // The caller hears of it; the next change isn't held up
+  return done
 }
 
 async function deleteAgent(id: string): Promise<AgentReply> {

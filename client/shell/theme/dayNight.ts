@@ -17,11 +17,6 @@ const seasonTable = [
   { months: [3, 4, 10], day: 420, night: 1110 },
 ]
 
-export function localDate(now: Date): string {
-  const two = (part: number) => String(part).padStart(2, '0')
-  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
-}
-
 function minutesOf(time: string) {
   const [hours, minutes] = time.split(':')
   return (Number(hours) || 0) * 60 + (Number(minutes) || 0)

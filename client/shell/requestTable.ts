@@ -1,0 +1,84 @@
+// The rows that a typed client is built from: each turns a description of a request into a method.
+import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
+import { isRefusal, Refusal } from './replies.ts'
+
+type RequestSpec = [method: string, path: string, body?: object, headers?: Record<string, string>]
+
+/** An address whose parts from outside can't reach beyond their place. */
+export function at(texts: TemplateStringsArray, ...parts: (string | number)[]) {
+  return String.raw({ raw: texts }, ...parts.map(encodeURIComponent))
+}
+
+/** "?a=1&b=2" of the values that are given; empty when none is. */
+export function queryOf(values: Record<string, string | number | boolean | null | undefined>) {
+  const given = Object.entries(values).filter(([, value]) => (value ?? '') !== '')
+  return given.length > 0 ? `?${new URLSearchParams(given.map(([key, value]) => [key, String(value)]))}` : ''
+}
+
+export function formOf(name: string, file: Blob, fileName?: string) {
+  const form = new FormData()
+  if (fileName) form.append(name, file, fileName)
+  else form.append(name, file)
+  return form
+}
+
+function initOf([method, , body, headers = {}]: RequestSpec): RequestOptions {
+  if (!body) return { method, headers }
+  if (body instanceof FormData) return { method, headers, body }
+  return { method, headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
+}
+
+/** Answers the parsed reply whatever its status, and never toasts: see `judgeReply`. */
+export const json =
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  <T = unknown>(...args: Args) => {
+    const request = ask(...args)
+    return requestJson<T>(request[1], initOf(request), options)
+  }
+
+/**
+ * Answers what `read` makes of the reply. Rejects with a `Refusal` when the service said no, by its status or in the
+ * reply, so that the caller has one path for every failure.
+ */
+export const checked =
+  <Args extends unknown[], Reply>(
+    read: (reply: unknown) => Reply,
+    ask: (...args: Args) => RequestSpec,
+    options?: FetchOptions,
+  ) =>
+  async (...args: Args): Promise<Reply> => {
+    const request = ask(...args)
+    const response = await authFetch(request[1], initOf(request), { ...options, silent: true })
+    const reply: unknown = response.ok ? await response.json() : await response.json().catch(() => undefined)
+    if (!response.ok || isRefusal(reply)) throw new Refusal(reply, response.status)
+    return read(reply)
+  }
+
+/** Answers the response itself and never toasts: for streams, and where the status matters. */
+export const raw =
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  (...args: Args) => {
+    const request = ask(...args)
+    return authFetch(request[1], initOf(request), { silent: true, ...options })
+  }
+
+/** Answers the bytes of the reply. A refusal comes as bytes, too: only a blob whose type begins with "audio" is sound. */
+export const audio =
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  async (...args: Args) => {
+    const request = ask(...args)
+    const response = await authFetch(request[1], initOf(request), options)
+    return response.blob()
+  }
+
+/** Sent once, without repeats. */
+export const once =
+  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec) =>
+  async <T = unknown>(...args: Args): Promise<T> => {
+    const request = ask(...args)
+    const response = await fetch(request[1], initOf(request))
+    return response.json()
+  }
+
+/** Somebody writes, draws or speaks for it, or a file has to travel. */
+export const slow: FetchOptions = { timeout: 120_000 }
