@@ -25,7 +25,12 @@ function serviceInDev(): Plugin {
       const { runner } = server.environments.service as RunnableDevEnvironment
       const load = <T>(path: string) => runner.import<T>(here(path))
       const { openService } = await load<typeof import('./service/service.ts')>('service/service.ts')
-      const service = openService(process.env)
+      const { loadEnvFile } = await load<typeof import('./service/envFile.ts')>('service/envFile.ts')
+      const { writerNotice } = await load<typeof import('./service/engines/endpoints.ts')>(
+        'service/engines/endpoints.ts',
+      )
+      const service = openService(loadEnvFile(process.env))
+      console.log(writerNotice(service.settings.models.text))
       const { withAddresses } = await load<typeof import('./service/pages.ts')>('service/pages.ts')
       fill = (page) => withAddresses(page, service.settings)
       server.httpServer?.once('close', () => service.store.close())

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { HTTPException } from 'hono/http-exception'
+import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
@@ -69,6 +70,7 @@ export function createApp(service: Service) {
   }
   app.onError((failure, c) => {
     if (failure instanceof HTTPException) return c.json(refusalBody(failure.message), failure.status)
+    if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
     console.error(failure)
     service.store
       .use(records)

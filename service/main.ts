@@ -1,10 +1,12 @@
 import { fileURLToPath } from 'node:url'
 import { serve } from '@hono/node-server'
 import { createApp } from './app.ts'
+import { writerNotice } from './engines/endpoints.ts'
+import { loadEnvFile } from './envFile.ts'
 import { pages } from './pages.ts'
 import { openService } from './service.ts'
 
-const service = openService(process.env)
+const service = openService(loadEnvFile(process.env))
 const { settings } = service
 const app = createApp(service)
 app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), settings))
@@ -12,7 +14,9 @@ app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), sett
 const server = serve(
   { fetch: app.fetch, hostname: settings.host, port: settings.port },
   ({ address, port }) =>
-    console.log(`ready http://${address.includes(':') ? `[${address}]` : address}:${port}/`),
+    console.log(
+      `ready http://${address.includes(':') ? `[${address}]` : address}:${port}/\n${writerNotice(settings.models.text)}`,
+    ),
 )
 server.on('error', (failure) => {
   console.error(

@@ -1,9 +1,25 @@
+export type EngineKind = 'text' | 'vision' | 'picture' | 'speech' | 'recognition'
+
+/** A model at an OpenAI-style address. */
+export interface Endpoint {
+  base_url: string
+  model_id: string
+  api_key?: string
+  context_length?: number
+  max_output?: number
+  temperature?: number
+}
+
 /** Settings of the process, each from one environment variable; the README lists them. */
 export interface ServiceSettings {
   host: string
   port: number
   dataFolder: string
   firstUser: { phone: string; password: string }
+  /** The models of accounts that name none of their own. */
+  models: Record<EngineKind, Endpoint | undefined>
+  /** The speech model's voice for characters whose own it doesn't know. */
+  speechVoice: string
   /** How long the built-in writer takes over its replies: 1 like a person, 0 not at all. */
   replyPace: number
   /** So many messages the first user finds in one conversation; for measurements only. */
@@ -17,6 +33,22 @@ export interface ServiceSettings {
 
 const withoutEnd = (address: string) => address.replace(/\/+$/, '')
 
+function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
+  const { MODEL_BASE_URL, MODEL_KEY, SPEECH_BASE_URL, SPEECH_KEY } = environment
+  const main = { base_url: MODEL_BASE_URL, api_key: MODEL_KEY }
+  // The main key never goes to another address
+  const speech = SPEECH_BASE_URL ? { base_url: SPEECH_BASE_URL, api_key: SPEECH_KEY } : main
+  const at = ({ base_url, api_key }: typeof main, model_id?: string) =>
+    base_url && model_id ? { base_url, api_key, model_id } : undefined
+  return {
+    text: at(main, environment.MODEL_ID),
+    vision: at(main, environment.VISION_MODEL),
+    picture: at(main, environment.PICTURE_MODEL),
+    speech: at(speech, environment.SPEECH_MODEL),
+    recognition: at(speech, environment.RECOGNITION_MODEL),
+  }
+}
+
 export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
   return {
     host: environment.HOST || '127.0.0.1',
@@ -26,6 +58,8 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
       phone: environment.FIRST_USER_PHONE || '13800000000',
       password: environment.FIRST_USER_PASSWORD || '',
     },
+    models: modelsFrom(environment),
+    speechVoice: environment.SPEECH_VOICE || 'alloy',
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),

@@ -8,7 +8,14 @@ test('`npm run dev` serves the page with its scripts, and the service beside the
 }) => {
   test.slow()
   const vite = spawn('node_modules/.bin/vite', ['--host', '127.0.0.1', '--bypass-lock'], {
-    env: { ...process.env, PORT: '0', DATA_DIR: `${dataFolder}/dev`, FORCE_COLOR: undefined, NO_COLOR: '1' },
+    env: {
+      ...process.env,
+      PORT: '0',
+      ENV_FILE: '',
+      DATA_DIR: `${dataFolder}/dev`,
+      FORCE_COLOR: undefined,
+      NO_COLOR: '1',
+    },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   try {

@@ -38,6 +38,9 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
           PORT: '0',
           TZ: 'Asia/Shanghai', // Like the browser: both are on one phone
           DATA_DIR: dataFolder,
+          ENV_FILE: '', // No test may call the developer's own model
+          MODEL_BASE_URL: '',
+          SPEECH_BASE_URL: '',
           FIRST_USER_PHONE: '13800000000',
           FIRST_USER_PASSWORD: 'paper-and-ink',
           REPLY_PACE: '0.1',

@@ -22,7 +22,7 @@ export function diagnostics({ store }: Service) {
       }),
     )
     .get('/llm-metrics', (c) => {
-      const last = Math.min(Math.max(Number(c.req.query('last')) || 20, 1), 200)
-      return c.json({ text: modelCalls(last).map(callAsText).join('\n') })
+      const last = Math.min(Math.max(Math.floor(Number(c.req.query('last'))) || 20, 1), 200)
+      return c.json({ text: modelCalls(c.get('account'), last).map(callAsText).join('\n') })
     })
 }

@@ -23,9 +23,11 @@ export interface ModelCall {
   error: string
 }
 
-/** Tokens, and the keys that model providers like to repeat in their error texts. */
+/** Logins inside addresses, tokens, and the keys that model providers like to repeat in their error texts. */
 const withoutSecrets = (text: string) =>
   text
+    .slice(0, 4000)
+    .replace(/\/\/[^\s/]+@/g, '//…@')
     .replace(/\beyJ[\w-]+\.[\w-]+(\.[\w-]+)?/g, '…')
     .replace(/\b(Bearer|Basic) +\S+/gi, '$1 …')
     .replace(/\b(sk|key|ak)-[\w*-]{4,}/gi, '…')
@@ -43,12 +45,13 @@ export function diagnostics(store: Store) {
   const clearFailures = db.prepare(`delete from failure where id <= (select max(id) from failure) - ${most}`)
   const addCall = db.prepare(
     `insert into model_call
-    (at, purpose, model, milliseconds, input_tokens, cached_tokens, output_tokens, error)
-    values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    (account_id, at, purpose, model, milliseconds, input_tokens, cached_tokens, output_tokens, error)
+    select id, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9 from account where id = ?1`,
   )
-  const calls = db.prepare('select * from model_call order by id desc limit ?')
+  const calls = db.prepare('select * from model_call where account_id = ? order by id desc limit ?')
   const clearCalls = db.prepare(
-    `delete from model_call where id <= (select max(id) from model_call) - ${most}`,
+    `delete from model_call where account_id = ?1
+    and id <= (select id from model_call where account_id = ?1 order by id desc limit 1 offset ${most})`,
   )
 
   return {
@@ -63,8 +66,10 @@ export function diagnostics(store: Store) {
       }
     },
     failures: (account: number, last: number) => failures.all(account, last) as unknown as Failure[],
-    noteModelCall(call: ModelCall) {
+    /** Notes nothing for an account that was deleted while its call ran. */
+    noteModelCall(account: number, call: ModelCall) {
       addCall.run(
+        account,
         call.at,
         call.purpose,
         call.model,
@@ -74,8 +79,8 @@ export function diagnostics(store: Store) {
         call.output_tokens,
         withoutSecrets(call.error).slice(0, 300),
       )
-      clearCalls.run()
+      clearCalls.run(account)
     },
-    modelCalls: (last: number) => calls.all(last) as unknown as ModelCall[],
+    modelCalls: (account: number, last: number) => calls.all(account, last) as unknown as ModelCall[],
   }
 }

@@ -1,13 +1,12 @@
-import type { ModelEntry } from '../../contract/settings.ts'
+import type { ModelMessage } from '../engines/engines.ts'
 import type { Fact, FactKind } from '../store/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
-import type { ModelMessage } from './model.ts'
 import type { Line, Scene } from './scene.ts'
 
-/** Ten rounds, as the basic memory tier promises. */
-const REMEMBERED = 20
+/** As the basic memory tier promises. */
+const DEFAULT_ROUNDS = 10
 /** Persona, memory and rules stay in the model's window beside the conversation. */
-const MOST_SIGNS = 6000
+const MAX_SECTION_LENGTH = 6000
 
 export const greetingInstruction =
   '对方刚刚打开和你的聊天，你们有一阵子没说话了。按现在的时间和你们上次聊的事，主动说一两句，不要说“好久不见”。'
@@ -52,53 +51,123 @@ const daytime = (now: number) =>
     minute: '2-digit',
   })
 
-function messageOf({ role, content, images, seen }: Line): ModelMessage {
-  const shown = images?.length ? `（发来图片${seen ? `：${seen}` : ''}）` : ''
-  return {
-    role,
-    content: [content.replaceAll('\n===\n', '\n'), shown].filter(Boolean).join('\n') || '（没有文字）',
-  }
+/**
+ * The memory is written for the user to read: there "你" is the user, while in the prompt it is the character.
+ * Quoted words stay as they were said.
+ */
+const memoryForPrompt = (memory: string) =>
+  memory
+    .slice(0, MAX_SECTION_LENGTH)
+    .replace(/“[^“”\n]*”|「[^「」\n]*」|迷你|你们?/g, (found) =>
+      found === '你' ? '对方' : found === '你们' ? '对方他们' : found,
+    )
+
+function messageOf(line: Line, { character, group, userName }: Scene): ModelMessage {
+  const { role, content, speaker, images, seen, stickers = [] } = line
+  const text =
+    [
+      content.replaceAll('\n===\n', '\n'),
+      images?.length ? `（发来图片${seen ? `：${seen}` : ''}）` : '',
+      ...stickers.map((label) => `（发来表情包：${label}）`),
+    ]
+      .filter(Boolean)
+      .join('\n') || '（没有文字）'
+  if (role === 'assistant' && (!speaker || speaker === character.name)) return { role, content: text }
+  // To a model everybody else is the user, so in a group each line names its speaker
+  const name = speaker ?? (group && (userName || '对方'))
+  return { role: 'user', content: name ? `${name}：${text}` : text }
 }
 
-/** As much of the end of the conversation as the character remembers and the model has room for; at least the last line. */
-function lastLines(lines: Line[], room: number): Line[] {
-  let signs = 0
-  const tooFar = lines.findLastIndex(({ content }, place) => {
-    signs += content.length
-    return place < lines.length - 1 && (signs > room || place < lines.length - REMEMBERED)
+/** The last rounds and the open one. A round is what the user says and what is answered, in however many bubbles. */
+function lastRounds(lines: Line[], rounds: number): Line[] {
+  const starts = lines.flatMap(({ role }, index) =>
+    role === 'user' && lines[index - 1]?.role !== 'user' ? index : [],
+  )
+  const open = lines.at(-1)?.role === 'user' ? 1 : 0
+  return lines.slice(starts.length > rounds + open ? starts.at(-(rounds + open)) : 0)
+}
+
+/** As many of the last messages as have room; at least one. */
+function fitting(messages: ModelMessage[], room: number): ModelMessage[] {
+  let length = 0
+  const tooFar = messages.findLastIndex(({ content }, index) => {
+    length += content.length
+    return length > room && index < messages.length - 1
   })
-  return lines.slice(tooFar + 1)
+  return messages.slice(tooFar + 1)
 }
 
-export function promptFor(scene: Scene, { context_length }: ModelEntry): ModelMessage[] {
-  const { character, userName, facts, found, mood, today, now, lines } = scene
+/** Many models insist that the two sides take turns. */
+function alternating(messages: ModelMessage[]): ModelMessage[] {
+  const turns: ModelMessage[] = []
+  for (const message of messages) {
+    const last = turns.at(-1)
+    if (last?.role === message.role) last.content += `\n${message.content}`
+    else turns.push({ ...message })
+  }
+  return turns
+}
+
+function opening({ character: { name }, userName, group }: Scene): string {
+  const user = userName ? `${userName}（下称“对方”）` : '对方'
+  return group
+    ? `你是${name}，正在群聊「${group.name}」里和${user}以及其他成员聊天。别人的消息以“名字：”开头。只写${name}自己要说的话，开头不加名字，不替别人说话。`
+    : `你是${name}，正在手机上和${user}聊天。始终以${name}的身份说话，不替对方说话。`
+}
+
+const messageRules =
+  '像真人发消息：口语、具体、有来有回，不写旁白，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。很少用到表情时写成 [表情：微笑] 这样的标记。'
+
+/** Who the character is and what it knows. */
+export function systemPromptFor(scene: Scene): string {
+  const { character, facts, found = [], mood, today, now, group, sections = [], writingRules } = scene
   const about = [character.gender, character.age && `${character.age} 岁`, character.occupation]
-  const system = [
-    `你是${character.name}，正在手机上和${userName || '对方'}聊天。始终以${character.name}的身份说话，不写旁白，不替对方说话。`,
+  const members = (group?.members ?? []).map(
+    ({ name, about }) => `- ${name}${about ? `：${about.slice(0, 200)}` : ''}`,
+  )
+  const quoted = found.map(
+    ({ role, speaker, content }) => `${speaker ?? (role === 'user' ? '对方' : '你')}：${content}`,
+  )
+  // What changes from reply to reply comes last, so that a model can cache the beginning
+  return [
+    opening(scene),
     section('你是谁', [about.filter(Boolean).join('，'), character.persona].join('\n')),
     section('说话风格', character.style),
     section('对方眼里的你', character.impression),
     section('避免', character.boundaries),
-    section('你们的共同记忆', character.memory.slice(0, MOST_SIGNS)),
-    section('对方说过的事', facts.slice(0, 30).map(factLine).join('\n')),
+    section('群里的其他成员', members.join('\n')),
     section(
-      '翻到的旧消息',
-      (found ?? []).map(({ role, content }) => `${role === 'user' ? '对方' : '你'}：${content}`).join('\n'),
+      '怎么写',
+      `${writingRules ?? `${messageRules}\n${markupRules(scene)}`}\n对方真心问你是不是 AI 时，如实承认。`,
     ),
+    section('你记下的共同记忆（“我”是你自己）', memoryForPrompt(character.memory)),
+    section('对方说过的事', facts.slice(0, 30).map(factLine).join('\n')),
+    ...sections.map(({ title, text }) => section(title, text.slice(0, MAX_SECTION_LENGTH))),
+    section('翻到的旧消息', quoted.join('\n')),
     section(
       '你今天的生活',
       today ? [...today.events, today.weather, today.doing].filter(Boolean).join('\n') : '',
     ),
     section('现在', `${daytime(now)}，你的心情${mood < 0.4 ? '有点低落' : mood > 0.7 ? '很好' : '平常'}。`),
-    section(
-      '怎么写',
-      `像真人发消息：口语、具体、有来有回，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。很少用到表情时写成 [表情：微笑] 这样的标记。对方真心问你是不是 AI 时，如实承认。\n${markupRules(scene)}`,
-    ),
   ]
-  // A sign of Chinese is at most two tokens; the rest of the window stays free for the answer
-  const room = (context_length || 32_000) * 0.4 - system.join('').length
-  return [
-    { role: 'system', content: system.filter(Boolean).join('\n\n') },
-    ...lastLines(lines, room).map(messageOf),
-  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** The system prompt and the end of the conversation, closed by a user turn for the model to answer. */
+export function promptFor(
+  scene: Scene,
+  { contextLength, instruction }: { contextLength: number; instruction?: string },
+): ModelMessage[] {
+  const system = systemPromptFor(scene)
+  // A Chinese character is at most two tokens; the rest of the window stays free for the answer
+  const room = contextLength * 0.4 - system.length
+  const recent = lastRounds(scene.lines, scene.rounds ?? DEFAULT_ROUNDS)
+  const messages = fitting(
+    recent.map((line) => messageOf(line, scene)),
+    room,
+  )
+  const direction = instruction ?? (messages.at(-1)?.role === 'user' ? undefined : '接着说。')
+  if (direction) messages.push({ role: 'user', content: `（系统提示，不是对方说的话：${direction}）` })
+  return [{ role: 'system', content: system }, ...alternating(messages)]
 }

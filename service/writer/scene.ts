@@ -24,7 +24,11 @@ export interface Line {
   content: string
   /** Epoch milliseconds. */
   at: number
+  /** In a group, the name of the character who said it; a line without one is the user's or the replying character's. */
+  speaker?: string
   images?: string[]
+  /** The names or labels of the stickers sent with it. */
+  stickers?: string[]
   /** What the pictures show, as far as anybody could look at them. */
   seen?: string
 }
@@ -35,6 +39,18 @@ export interface Today {
   events: string[]
   weather?: string
   doing?: string
+}
+
+/** A titled block of the system prompt; one without text is left out. */
+export interface PromptSection {
+  title: string
+  text: string
+}
+
+export interface Group {
+  name: string
+  /** The other characters in it, each with a line on who it is. */
+  members: { name: string; about?: string }[]
 }
 
 /** All that a reply may draw on. */
@@ -52,6 +68,14 @@ export interface Scene {
   mood: number
   /** Undefined when its life isn't simulated. */
   today?: Today
+  /** Undefined in a chat of two. */
+  group?: Group
+  /** What features add to the prompt: memory books, weather, music, gifts … */
+  sections?: PromptSection[]
+  /** Replaces the rules for short phone messages, where a feature wants another form or markup of its own. */
+  writingRules?: string
+  /** How many earlier rounds the model is shown; ten when missing. */
+  rounds?: number
   now: number
   random: () => number
 }

@@ -1,8 +1,9 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { engines } from '../engines/engines.ts'
 import type { Service } from '../service.ts'
 import { appSettings } from '../store/appSettings.ts'
 import { followUp, greeting, reply, suggestions } from './builtIn/builtIn.ts'
 import { consolation } from './consolation.ts'
-import { askModel } from './model.ts'
 import { followUpInstruction, greetingInstruction, promptFor } from './prompt.ts'
 import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
@@ -10,55 +11,105 @@ import type { Scene } from './scene.ts'
 const REPLY_MS = 90_000
 const GREETING_MS = 20_000
 
+export interface WritingOptions {
+  /** As the diagnostics show it. */
+  purpose?: string
+  signal?: AbortSignal
+  timeoutMs?: number
+  /** What the character is to do now, when that is more than answering the last line. */
+  instruction?: string
+  /** The words when no model is configured; the built-in writer's when missing. */
+  fallback?: (scene: Scene) => string
+}
+
 /** About as long as someone takes to read, think and type a first short message. */
 const pauseFor = (text: string) => Math.min(600 + 45 * (text.split('\n')[0] ?? '').length, 2600)
 
-/** Writes what characters say: by the model that the account has configured, else by the built-in writer. */
+/** The built-in writer knows one character and one user, so it doesn't hear the others in a group. */
+const withoutOthers = (scene: Scene): Scene => ({
+  ...scene,
+  lines: scene.lines.filter(({ speaker }) => !speaker || speaker === scene.character.name),
+})
+
+const builtInReply = (scene: Scene) => (scene.lines.at(-1)?.role === 'user' ? reply(scene) : followUp(scene))
+
+/** A model that has read "name：words" in a group tends to sign its own message the same way. */
+async function* withoutSignature(pieces: AsyncIterable<string>, name: string): AsyncGenerator<string> {
+  const signatures = [`${name}：`, `${name}:`]
+  let held: string | undefined = ''
+  for await (const piece of pieces) {
+    if (held === undefined) {
+      yield piece
+      continue
+    }
+    const start: string = held + piece
+    held = signatures.some((signature) => signature.startsWith(start)) ? start : undefined
+    if (held !== undefined) continue
+    const isSigned = signatures.some((signature) => start.startsWith(signature))
+    yield isSigned ? start.slice(name.length + 1).trimStart() : start
+  }
+  if (held) yield held
+}
+
+/** Writes what characters say: by the configured model, else by the built-in writer. */
 export function replyWriter(service: Service) {
   const settings = service.store.use(appSettings)
-  const model = (account: number) => settings.activeModel(account)
+  const models = engines(service)
 
-  async function* written(text: string) {
+  async function afterTyping(text: string) {
     const pause = pauseFor(text) * service.settings.replyPace
-    if (pause > 0) await new Promise((resolve) => setTimeout(resolve, pause))
-    yield text
-  }
-
-  /** Something that the character says unasked. Nothing is lost when a model fails here. */
-  async function unasked(
-    account: number,
-    scene: Scene,
-    instruction: string,
-    ownWords: (scene: Scene) => string,
-  ) {
-    const configured = model(account)
-    if (!configured) return ownWords(scene)
-    let text = ''
-    const messages = [...promptFor(scene, configured), { role: 'system' as const, content: instruction }]
-    const { temperature } = scene.character
-    for await (const piece of askModel(service, configured, { messages, temperature, within: GREETING_MS })) {
-      text += piece
-    }
+    if (pause > 0) await sleep(pause)
     return text
   }
 
+  const requestFor = (account: number, scene: Scene, options: WritingOptions) => ({
+    account,
+    purpose: options.purpose ?? 'chat',
+    signal: options.signal,
+    timeoutMs: options.timeoutMs ?? REPLY_MS,
+    temperature: scene.character.temperature,
+    messages: promptFor(scene, {
+      contextLength: models.contextLength(account),
+      instruction: options.instruction,
+    }),
+  })
+
+  const ownWords = (scene: Scene, { fallback }: WritingOptions) =>
+    fallback ? fallback(scene) : builtInReply(withoutOthers(scene))
+
+  /** Something in the character's voice, in one piece and without a typing pause: a greeting, a comment, a letter. */
+  const say = (account: number, scene: Scene, options: WritingOptions) =>
+    models.text({ ...requestFor(account, scene, options), fallback: () => ownWords(scene, options) })
+
+  const unprompted =
+    (purpose: string, instruction: string, builtIn: (scene: Scene) => string) =>
+    (account: number, scene: Scene) =>
+      say(account, scene, {
+        purpose,
+        instruction,
+        timeoutMs: GREETING_MS,
+        fallback: () => builtIn(withoutOthers(scene)),
+      })
+
   return {
     /** The reply to the last line, piece by piece; fails with words for the user. */
-    async *reply(account: number, scene: Scene): AsyncGenerator<string> {
-      const text = scene.lines.at(-1)?.content ?? ''
-      const configured = model(account)
-      if (interventionFor(text)) yield* written(consolation(scene))
-      else if (!configured) yield* written(reply(scene))
-      else {
-        const messages = promptFor(scene, configured)
-        const { temperature } = scene.character
-        yield* askModel(service, configured, { messages, temperature, within: REPLY_MS })
+    async *reply(account: number, scene: Scene, options: WritingOptions = {}): AsyncGenerator<string> {
+      const last = scene.lines.at(-1)
+      if (last?.role === 'user' && interventionFor(last.content)) {
+        yield await afterTyping(consolation(scene))
+        return
       }
+      const pieces = models.stream({
+        ...requestFor(account, scene, options),
+        fallback: () => afterTyping(ownWords(scene, options)),
+      })
+      yield* scene.group ? withoutSignature(pieces, scene.character.name) : pieces
     },
-    greeting: (account: number, scene: Scene) => unasked(account, scene, greetingInstruction, greeting),
-    followUp: (account: number, scene: Scene) => unasked(account, scene, followUpInstruction, followUp),
+    say,
+    greeting: unprompted('greeting', greetingInstruction, greeting),
+    followUp: unprompted('follow-up', followUpInstruction, followUp),
     suggestions,
     /** The user wants whole replies of this character in one message. */
-    isUnsplit: (account: number, key: string) => settings.read(account).chat_nosplit_agents?.[key] === true,
+    isUnsplit: (account: number, key: string) => Boolean(settings.read(account).chat_nosplit_agents?.[key]),
   }
 }

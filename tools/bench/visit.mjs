@@ -18,6 +18,7 @@ export async function startService() {
       ...process.env,
       PORT: '0',
       DATA_DIR: folder,
+      ENV_FILE: '',
       FIRST_USER_PHONE: user.username,
       FIRST_USER_PASSWORD: user.password,
       SEED_LONG_CHAT: '100000',

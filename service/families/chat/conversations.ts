@@ -1,4 +1,5 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
+import { ModelFailure } from '../../engines/engines.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
@@ -12,13 +13,13 @@ import type { Store } from '../../store/store.ts'
 import { type Turn, turns } from '../../store/turns.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
-import { ModelFailure } from '../../writer/model.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Line, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { pictureEngine } from '../image/pictureEngine.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { promptSections } from '../promptSections.ts'
 import { characterOf } from '../skills/skillRecord.ts'
 import { todayOf } from './today.ts'
 
@@ -81,6 +82,7 @@ export function conversations(service: Service) {
       found,
       mood: living?.life.mood.level ?? 0.6,
       today: living && !living.row.is_paused ? todayOf(living.life, moment) : undefined,
+      sections: promptSections(service, { account: skill.account_id, characterKey: skill.slug, lines }),
       now: moment,
       random: seededRandom(`${skill.id}/${lines.at(-1)?.at ?? moment}`),
     }

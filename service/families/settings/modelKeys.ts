@@ -13,10 +13,22 @@ export function withoutKeys(record: AppSettings): AppSettings {
   }
 }
 
-/** What is stored: each mark that came back becomes the key it stands for. */
+interface KeyedModel {
+  api_key?: string
+  base_url?: string
+}
+
+const addressOf = ({ base_url = '' }: KeyedModel) => base_url.trim().replace(/\/$/, '')
+
+/**
+ * What is stored: each mark that came back becomes the key it stands for. A key belongs to its address: whoever
+ * changes the address has to enter the key again, or could have it sent to a server of their own.
+ */
 export function withStoredKeys(record: AppSettings, stored: AppSettings): AppSettings {
-  const show = <T extends { api_key?: string }>(model: T, former: { api_key?: string } | undefined): T =>
-    model.api_key === storedKeyMark ? { ...model, api_key: former?.api_key ?? '' } : model
+  const show = <T extends KeyedModel>(model: T, former: KeyedModel = {}): T => {
+    if (model.api_key !== storedKeyMark) return model
+    return { ...model, api_key: addressOf(model) === addressOf(former) ? (former.api_key ?? '') : '' }
+  }
   const { models, vision_model, wan_model } = record
   return {
     ...record,
@@ -36,7 +48,7 @@ export function withStoredKeys(record: AppSettings, stored: AppSettings): AppSet
 /** A trial names no entry, so the key has to be one that is stored for the same address. */
 export function storedKeyFor(stored: AppSettings, baseUrl: string, modelId: string) {
   const known = [...(stored.models ?? []), stored.vision_model, stored.wan_model].filter(
-    (model) => model?.api_key && model.base_url === baseUrl,
+    (model) => model?.api_key && addressOf(model) === addressOf({ base_url: baseUrl }),
   )
   return (known.find((model) => model?.model_id === modelId) ?? known[0])?.api_key ?? ''
 }

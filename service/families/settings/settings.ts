@@ -32,7 +32,9 @@ export function settings(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
-  routes.get('/', (c) => c.json(withoutKeys(records.read(c.get('account')))))
+  // The chat offers drawing only when the record says so, and the process's picture model serves every account
+  const defaults: AppSettings = service.settings.models.picture ? { wan_model: { enabled: true } } : {}
+  routes.get('/', (c) => c.json({ ...defaults, ...withoutKeys(records.read(c.get('account'))) }))
 
   routes.post('/', async (c) => {
     const record = await checkedBody(c, Settings, { large: true })
@@ -48,7 +50,7 @@ export function settings(service: Service) {
     const api_key = isStored
       ? storedKeyFor(records.read(c.get('account')), base_url, model_id)
       : trial.api_key
-    return c.json(await testModel(service, { base_url, model_id, api_key }))
+    return c.json(await testModel(service, c.get('account'), { base_url, model_id, api_key }))
   })
 
   routes.get('/data-path', (c) => c.json({ current: resolve(service.settings.dataFolder) }))

@@ -1,20 +1,19 @@
+import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
-import { appSettings } from '../../store/appSettings.ts'
 import { facts } from '../../store/facts.ts'
 import { messages } from '../../store/messages.ts'
 import { type StoredSkill, skills } from '../../store/skills.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
-import { askModel, ModelFailure } from '../../writer/model.ts'
 
 const DIGEST_MS = 100_000
 /** So much text a model is given at once, and so many messages are gone through in one extraction. */
-const MOST_SIGNS = 24_000
+const MAX_CHARACTERS = 24_000
 const MOST_MESSAGES = 300
 const MOST_LINES = 40
 const LONGEST_LINE = 160
 
-const order =
+const digestPrompt =
   '从下面的内容里挑出值得长期记住的事实（喜好、经历、约定、重要的人和日子），合并重复的。每条一行，以“- ”开头，用“你”称呼用户、用“我”称呼角色，每条不超过五十个字，最多二十条。只输出这些行。'
 
 const bare = (line: string) => line.replace(/^\s*([-*·•]|\d+[.、])\s*/, '').trim()
@@ -33,22 +32,21 @@ export function memoryKeeper(service: Service) {
   const records = store.use(skills)
   const history = store.use(messages)
   const known = store.use(facts)
-  const settings = store.use(appSettings)
+  const models = engines(service)
 
   /** The gist of a text by the configured model; undefined without one. */
   async function digest(account: number, text: string): Promise<string[] | undefined> {
-    const model = settings.activeModel(account)
-    if (!model) return
-    let lines = ''
-    const request = {
+    if (!models.isConfigured(account)) return
+    const lines = await models.text({
+      account,
+      purpose: 'memory',
       messages: [
-        { role: 'system' as const, content: order },
-        { role: 'user' as const, content: text.slice(-MOST_SIGNS) },
+        { role: 'system', content: digestPrompt },
+        { role: 'user', content: text.slice(-MAX_CHARACTERS) },
       ],
       temperature: 0.3,
-      within: DIGEST_MS,
-    }
-    for await (const piece of askModel(service, model, request)) lines += piece
+      timeoutMs: DIGEST_MS,
+    })
     return lines.split('\n').filter((line) => /^\s*[-*·•\d]/.test(line))
   }
 

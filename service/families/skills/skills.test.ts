@@ -126,7 +126,7 @@ test('an engine that fails leaves the avatar as it was and says why', async () =
   const answer = await call('/api/image/generate-avatar', { slug: 'a', description: '' })
   vi.unstubAllGlobals()
   expect(answer.status).toBe(502)
-  expect(await answer.json()).toEqual({ error: '图片模型出错了（500）' })
+  expect(await answer.json()).toEqual({ error: '模型服务出错了（500）' })
   expect((await call('/api/skills/a/avatar')).status).toBe(404)
 })
 

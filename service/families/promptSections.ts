@@ -1,0 +1,19 @@
+import type { Service } from '../service.ts'
+import type { Line, PromptSection } from '../writer/scene.ts'
+
+/** The reply for which a prompt is being put together. */
+export interface PromptContext {
+  account: number
+  /** A skill's slug or an agent's id. */
+  characterKey: string
+  /** The conversation, oldest first. */
+  lines: Line[]
+}
+
+export type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
+
+/** What other features tell a character before it replies, in every kind of chat: one entry for each. */
+const sources: SectionSource[] = []
+
+export const promptSections = (service: Service, context: PromptContext): PromptSection[] =>
+  sources.flatMap((source) => source(service, context) ?? [])
