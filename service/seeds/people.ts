@@ -4,7 +4,7 @@ export const officialSlug = 'zoririduv'
 
 export interface Person {
   slug: string
-  /** The file of an avatar that is a picture. */
+  /** The avatar's file in `portraits/`, drawn by tools/art/portraits.mjs. */
   portrait?: string
   fields: SkillFields & { name: string }
 }
@@ -40,11 +40,12 @@ export const people: Person[] = [
   },
   {
     slug: '林小满',
+    portrait: 'xiaoman.webp',
     fields: {
       name: '林小满',
       gender: '女',
       age: 24,
-      avatar: '🥐',
+      avatar: '__img__',
       profile: profile('面包店学徒，凌晨四点起床的人'),
       signature: '今天的可颂又多了两层！',
       impression: '像刚出炉的面包，热的。',
@@ -64,11 +65,12 @@ export const people: Person[] = [
   },
   {
     slug: '顾砚',
+    portrait: 'guyan.webp',
     fields: {
       name: '顾砚',
       gender: '男',
       age: 33,
-      avatar: '顾',
+      avatar: '__img__',
       profile: profile('古籍修复师，白天修书，晚上不睡'),
       signature: '慢一点，纸会记得。',
       impression: '嘴上不饶人，做事靠得住。',
@@ -88,7 +90,7 @@ export const people: Person[] = [
   },
   {
     slug: '阿舟',
-    portrait: 'azhou.png',
+    portrait: 'azhou.webp',
     fields: {
       name: '阿舟',
       gender: '男',

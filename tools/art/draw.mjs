@@ -7,17 +7,7 @@ import { findChromium } from '../ready.mjs'
 const path = (/** @type {string} */ relative) => fileURLToPath(new URL(relative, import.meta.url))
 const wanted = process.argv.slice(2)
 
-/** `view` is the part of the sheet that is shown. */
-const sets = [
-  { sketches: 'pictures', to: '../../client/public/pictures', width: 720, height: 540, view: '0 0 720 540' },
-  {
-    sketches: 'portraits',
-    to: '../../service/seeds/portraits',
-    width: 400,
-    height: 400,
-    view: '45 70 450 450',
-  },
-]
+const [width, height] = [720, 540]
 
 /** Paper, an unsteady pen and washes that run a little: the classes `pen`, `wash`, `dusk` and `glow`. */
 const frame = readFileSync(path('frame.svg'), 'utf8')
@@ -34,18 +24,16 @@ const toWebp = `async ({ svg, width, height }) => {
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
-for (const { sketches, to, width, height, view } of sets) {
-  for (const file of readdirSync(path(sketches))) {
-    const name = file.replace('.svg', '')
-    if (wanted.length && !wanted.includes(name)) continue
-    const svg = frame
-      .replace('<!-- sketch -->', readFileSync(path(`${sketches}/${file}`), 'utf8'))
-      .replace(
-        /viewBox="[^"]+" width="\d+" height="\d+"/,
-        `viewBox="${view}" width="${width}" height="${height}"`,
-      )
-    const data = String(await page.evaluate(`(${toWebp})(${JSON.stringify({ svg, width, height })})`))
-    writeFileSync(path(`${to}/${name}.webp`), data.split(',')[1] ?? '', 'base64')
-  }
+for (const file of readdirSync(path('pictures'))) {
+  const name = file.replace('.svg', '')
+  if (wanted.length && !wanted.includes(name)) continue
+  const svg = frame
+    .replace('<!-- sketch -->', readFileSync(path(`pictures/${file}`), 'utf8'))
+    .replace(
+      /viewBox="[^"]+" width="\d+" height="\d+"/,
+      `viewBox="0 0 ${width} ${height}" width="${width}" height="${height}"`,
+    )
+  const data = String(await page.evaluate(`(${toWebp})(${JSON.stringify({ svg, width, height })})`))
+  writeFileSync(path(`../../client/public/pictures/${name}.webp`), data.split(',')[1] ?? '', 'base64')
 }
 await browser.close()
