@@ -2,9 +2,9 @@ import { fieldsOf } from '../../../contract/fields.ts'
 import type { PortraitAnalysis } from '../../../contract/skill.ts'
 import { jsonIn } from '../../engines/checkedJson.ts'
 import { engines, ignoreModelFailure, ModelFailure } from '../../engines/engines.ts'
+import { drawPortrait } from '../../portraits/portrait.ts'
 import type { Service } from '../../service.ts'
 import type { Character } from '../../writer/scene.ts'
-import { drawPortrait } from '../../portraits/portrait.ts'
 
 const LOOKING_MS = 60_000
 
@@ -32,7 +32,12 @@ export function pictureEngine(service: Service) {
         account,
         purpose: 'portrait',
         prompt: `人物头像，正面半身，柔和光线。${who}。${description}`,
-        fallback: () => drawPortrait({ seed: `${character.key}/${description}`, gender: character.gender, appearance: description }),
+        fallback: () =>
+          drawPortrait({
+            seed: `${character.key}/${description}`,
+            gender: character.gender,
+            appearance: description,
+          }),
       })
     },
 
