@@ -1,3 +1,5 @@
+import { type Fields, fieldsOf } from './fields.ts'
+
 /** The voice that speaks for a character. */
 export interface VoiceSetting {
   /** "mimo-preset", "mimo-clone" or "mimo-voicedesign"; no other source speaks. */
@@ -74,19 +76,26 @@ const texts = [
   'chatBackground',
 ]
 
-/** A stored or received agent as its type promises; undefined when nobody can tell which one it is. */
+/**
+ * A stored or received agent with its id as text; undefined when it has none. All other fields stay as they came, since
+ * the record is saved back whole: those of old or downloaded records may be missing or of another type.
+ */
 export function agentOf(value: unknown): Agent | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  const record: Record<string, unknown> = { ...value }
-  const id = idText(record.id)
-  if (!id.trim()) return undefined
+  const record = fieldsOf(value)
+  const id = idText(record?.id)
+  return id.trim() ? ({ ...record, id } as Agent) : undefined
+}
+
+/** A copy for showing and for prompts, whose texts and tags have the types that `Agent` promises. Never save it. */
+export function displayedAgent(agent: Agent): Agent {
+  const record: Fields = { ...agent }
   for (const field of texts) {
     if (typeof record[field] === 'number') record[field] = String(record[field])
     else if (typeof record[field] !== 'string' && record[field] !== null) delete record[field]
   }
   if (typeof record.tags === 'string') record.tags = record.tags.split(/[,，、\s]+/).filter(Boolean)
   else if ('tags' in record && !Array.isArray(record.tags)) delete record.tags
-  return { ...record, id, name: typeof record.name === 'string' ? record.name : '' }
+  return { ...record, id: agent.id, name: typeof record.name === 'string' ? record.name : '' }
 }
 
 const idText = (id: unknown) => (typeof id === 'string' || typeof id === 'number' ? String(id) : '')

@@ -69,7 +69,7 @@ function ageOf(value: unknown): number | null {
   return typeof age === 'number' && Number.isInteger(age) && age >= 0 ? age : null
 }
 
-function voiceOf(value: unknown): VoiceSetting | undefined {
+export function voiceOf(value: unknown): VoiceSetting | undefined {
   const voice = fieldsOf(value)
   if (!voice || !textOf(voice.source)) return
   return { ...voice, source: textOf(voice.source), voice_id: textOf(voice.voice_id) }

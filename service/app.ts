@@ -6,6 +6,7 @@ import { agents } from './families/agents.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
 import { diagnostics } from './families/diagnostics.ts'
+import { files } from './families/files.ts'
 import { health } from './families/health.ts'
 import { image } from './families/image/image.ts'
 import { imports } from './families/imports.ts'
@@ -55,6 +56,7 @@ export function createApp(service: Service) {
   app.route('/api/skills', skills(service))
   app.route('/api/chat', chat(service))
   app.route('/api/image', image(service))
+  app.route('/api/files', files(service))
   app.route('/api/market/stickers', stickers())
   app.route('/api/agent', greeting(service))
   app.route('/api/agent', life(service))

@@ -1,4 +1,4 @@
-import { seedFirstUser } from './seeds/firstUser.ts'
+import { seedFirstStart } from './seeds/firstStart.ts'
 import { type ServiceSettings, settingsFrom } from './settings.ts'
 import { Store } from './store/store.ts'
 
@@ -12,7 +12,6 @@ export interface Service {
 export function openService(environment: NodeJS.ProcessEnv): Service {
   const settings = settingsFrom(environment)
   const service = { store: new Store(settings.dataFolder), settings, now: () => Date.now() }
-  // One of two services that start together on an empty folder finds the user of the other
-  service.store.transaction(() => seedFirstUser(service))
+  seedFirstStart(service)
   return service
 }

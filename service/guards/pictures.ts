@@ -13,3 +13,6 @@ export function pictureKind(bytes: Uint8Array) {
   const start = String.fromCharCode(...bytes.subarray(0, 16))
   return kinds.find(({ begins }) => begins.test(start))
 }
+
+/** The file ending for a picture's media type. */
+export const pictureEnding = (mediaType: string) => kinds.find(({ type }) => type === mediaType)?.ending

@@ -3,13 +3,22 @@ import { type Account, accounts, type NewAccount } from '../store/accounts.ts'
 import { credits } from '../store/credits.ts'
 import { seedCharacters } from './characters.ts'
 
-/** Every account begins with credits and characters to talk with; the first user also finds some days of history. */
+/** `history` is true for the first user of a data folder, who also finds some days of use. */
+type AccountSeed = (service: Service, account: number, options: { history: boolean }) => void
+
+/** What a new account finds, in this order; one line for each feature. */
+const accountSeeds: AccountSeed[] = [
+  // First, since later seeds name these characters
+  seedCharacters,
+]
+
+/** Every account begins with credits and all that the seeds give it. */
 export function openAccount(service: Service, fields: NewAccount, { history = false } = {}): Account {
   const { store, now } = service
   return store.transaction(() => {
     const account = store.use(accounts).add(fields, now())
     store.use(credits).give(account.id, 500, '新用户礼包')
-    seedCharacters(service, account.id, { history })
+    for (const seed of accountSeeds) seed(service, account.id, { history })
     return account
   })
 }

@@ -1,3 +1,4 @@
+import { files } from './files.ts'
 import type { Store } from './store.ts'
 
 export interface Account {
@@ -23,6 +24,7 @@ export function accounts(store: Store) {
   const setPassword = db.prepare('update account set password = ? where id = ?')
   const replacePassword = db.prepare('update account set password = ? where id = ? and password is ?')
   const register = db.prepare('update account set password = ?, nickname = ?, invited_with = ? where id = ?')
+  const remove = db.prepare('delete from account where id = ?')
   const any = db.prepare('select 1 from account limit 1')
 
   return {
@@ -33,6 +35,11 @@ export function accounts(store: Store) {
     add({ phone = null, email = null, password = null, nickname = '' }: NewAccount, now: number): Account {
       const { id } = add.get(phone, email, password, nickname, now) as { id: number }
       return { id, phone, email, password, nickname }
+    },
+    /** Deletes the account with all that it owns, files included. */
+    remove(id: number) {
+      store.use(files) // It clears the disk after the commit
+      store.transaction(() => remove.run(id))
     },
     setPassword: (id: number, password: string) => void setPassword.run(password, id),
     /** `former` is null for the first one; false when another password has been set meanwhile. */

@@ -28,58 +28,80 @@ export const messageOf = (row: StoredMessage): SkillMessage => ({
 
 const escapeLike = (text: string) => text.replace(/[\\%_]/g, (sign) => `\\${sign}`)
 
-/** The conversations with skill characters, each by the id of its character. */
+/** The conversations with skills and agents, each by the id of its character's row. */
 export function messages(store: Store) {
   const { db } = store
   const columns = 'at, role, content, more'
-  const last = db.prepare('select max(at) as at from chat_message where skill_id = ?')
-  const add = db.prepare('insert into chat_message values (?, ?, ?, ?, ?)')
+  const last = db.prepare('select max(at) as at from chat_message where character_id = ?')
+  const add = db.prepare(
+    `insert into chat_message (character_id, ${columns}, is_pushed) values (?, ?, ?, ?, ?, ?)`,
+  )
+  const pushed = db.prepare(`select ${columns} from chat_message indexed by pushed_message
+    where character_id = ? and is_pushed order by at desc limit ?`)
   const before = db.prepare(
-    `select ${columns} from chat_message where skill_id = ? and at < ? order by at desc limit ?`,
+    `select ${columns} from chat_message where character_id = ? and at < ? order by at desc limit ?`,
   )
   const after = db.prepare(
-    `select ${columns} from chat_message where skill_id = ? and at > ? order by at limit ?`,
+    `select ${columns} from chat_message where character_id = ? and at > ? order by at limit ?`,
   )
   const countAfter = db.prepare(
-    'select count(*) as count from (select 1 from chat_message where skill_id = ? and at > ? limit ?)',
+    'select count(*) as count from (select 1 from chat_message where character_id = ? and at > ? limit ?)',
   )
   const lastOf = db.prepare(
-    `select ${columns} from chat_message where skill_id = ? and role = ? order by at desc limit 1`,
+    `select ${columns} from chat_message where character_id = ? and role = ? order by at desc limit 1`,
   )
-  const find = db.prepare(`select ${columns} from chat_message where skill_id = ? and at = ?`)
+  const find = db.prepare(`select ${columns} from chat_message where character_id = ? and at = ?`)
   const found = db.prepare(`
-    select ${columns} from chat_message where skill_id = ?1 and content like ?2 escape '\\'
+    select ${columns} from chat_message where character_id = ?1 and content like ?2 escape '\\'
     order by at desc limit ?3`)
-  const rewrite = db.prepare('update chat_message set content = ?, more = ? where skill_id = ? and at = ?')
-  const remove = db.prepare('delete from chat_message where skill_id = ? and at = ?')
-  const clear = db.prepare('delete from chat_message where skill_id = ?')
+  const rewrite = db.prepare(
+    'update chat_message set content = ?, more = ? where character_id = ? and at = ?',
+  )
+  const remove = db.prepare('delete from chat_message where character_id = ? and at = ?')
+  const clear = db.prepare('delete from chat_message where character_id = ?')
+
+  function append(
+    character: number,
+    role: Role,
+    content: string,
+    extras: MessageExtras,
+    now: number,
+    isPushed = false,
+  ) {
+    const latest = (last.get(character) as { at: number | null }).at ?? 0
+    const at = Math.max(now * 1000, latest + 1)
+    const more = Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
+    add.run(character, at, role, content, more, Number(isPushed))
+    return at
+  }
 
   return {
     /** Keeps a message behind all others of its conversation, whatever the clock says, and gives its place. */
-    add(skill: number, role: Role, content: string, extras: MessageExtras, now: number): number {
-      const latest = (last.get(skill) as { at: number | null }).at ?? 0
-      const at = Math.max(now * 1000, latest + 1)
-      const more = Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
-      add.run(skill, at, role, content, more)
-      return at
-    },
+    add: (character: number, role: Role, content: string, extras: MessageExtras, now: number) =>
+      append(character, role, content, extras, now),
+    /** Like `add`, for a message of the character that the client has yet to fetch: a follow-up, a planned message. */
+    push: (character: number, content: string, extras: MessageExtras, now: number) =>
+      append(character, 'assistant', content, extras, now, true),
+    /** The last pushed messages, oldest first. */
+    pushed: (character: number, limit: number) =>
+      (pushed.all(character, limit) as unknown as StoredMessage[]).reverse(),
     /** The last messages before a place, oldest first. */
-    before: (skill: number, at: number, limit: number) =>
-      (before.all(skill, at, limit) as unknown as StoredMessage[]).reverse(),
-    latest: (skill: number, limit: number) =>
-      (before.all(skill, Number.MAX_SAFE_INTEGER, limit) as unknown as StoredMessage[]).reverse(),
-    after: (skill: number, at: number, limit: number) =>
-      after.all(skill, at, limit) as unknown as StoredMessage[],
-    countAfter: (skill: number, at: number, most: number) =>
-      (countAfter.get(skill, at, most) as { count: number }).count,
-    lastOf: (skill: number, role: Role) => lastOf.get(skill, role) as StoredMessage | undefined,
-    find: (skill: number, at: number) => find.get(skill, at) as StoredMessage | undefined,
+    before: (character: number, at: number, limit: number) =>
+      (before.all(character, at, limit) as unknown as StoredMessage[]).reverse(),
+    latest: (character: number, limit: number) =>
+      (before.all(character, Number.MAX_SAFE_INTEGER, limit) as unknown as StoredMessage[]).reverse(),
+    after: (character: number, at: number, limit: number) =>
+      after.all(character, at, limit) as unknown as StoredMessage[],
+    countAfter: (character: number, at: number, most: number) =>
+      (countAfter.get(character, at, most) as { count: number }).count,
+    lastOf: (character: number, role: Role) => lastOf.get(character, role) as StoredMessage | undefined,
+    find: (character: number, at: number) => find.get(character, at) as StoredMessage | undefined,
     /** The latest messages that hold the text, oldest first. */
-    search: (skill: number, text: string, limit: number) =>
-      (found.all(skill, `%${escapeLike(text)}%`, limit) as unknown as StoredMessage[]).reverse(),
-    rewrite: (skill: number, at: number, content: string, extras: MessageExtras) =>
-      void rewrite.run(content, JSON.stringify(extras), skill, at),
-    remove: (skill: number, at: number) => remove.run(skill, at).changes === 1,
-    clear: (skill: number) => void clear.run(skill),
+    search: (character: number, text: string, limit: number) =>
+      (found.all(character, `%${escapeLike(text)}%`, limit) as unknown as StoredMessage[]).reverse(),
+    rewrite: (character: number, at: number, content: string, extras: MessageExtras) =>
+      void rewrite.run(content, JSON.stringify(extras), character, at),
+    remove: (character: number, at: number) => remove.run(character, at).changes === 1,
+    clear: (character: number) => void clear.run(character),
   }
 }

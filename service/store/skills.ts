@@ -1,6 +1,7 @@
+import { characterRows } from './characterRows.ts'
 import type { Store } from './store.ts'
 
-/** A character as it is stored; `profile` and `voice` are JSON. */
+/** A skill together with its character row; `profile` and `voice` are JSON. */
 export interface StoredSkill {
   id: number
   account_id: number
@@ -39,6 +40,7 @@ export interface ListedRow extends StoredSkill {
   unread: number
 }
 
+/** The columns of the table `skill`; the other fields lie in the character row. */
 const changeable = new Set([
   'name',
   'gender',
@@ -52,56 +54,57 @@ const changeable = new Set([
   'boundaries',
   'image_sharing',
   'persona',
-  'memory',
   'signature',
   'official',
-  'auto_read',
-  'read_until',
-  'extracted_until',
 ] satisfies (keyof SkillFields)[])
 
 export function skills(store: Store) {
   const { db } = store
-  const find = db.prepare('select * from skill where account_id = ? and slug = ?')
-  const byId = db.prepare('select * from skill where id = ?')
-  const add = db.prepare(
-    `insert into skill (account_id, slug, created_at, updated_at) values (?1, ?2, ?3, ?3)
-    on conflict do nothing returning id`,
-  )
-  const touch = db.prepare('update skill set updated_at = ? where id = ?')
-  const remove = db.prepare('delete from skill where id = ?')
+  const shared = store.use(characterRows)
+  const select = 'select character.*, key as slug, skill.*'
+  const from = 'from skill join character on id = skill.character_id'
+  const find = db.prepare(`${select} ${from} where account_id = ? and key = ?`)
+  const byId = db.prepare(`${select} ${from} where id = ?`)
+  const add = db.prepare(`
+    insert or ignore into skill (character_id) select ?1 where not exists (select 1 from agent where character_id = ?1)`)
   const list = db.prepare(`
-    select skill.*, last.at as last_at, last.content as last_content, last.more as last_more,
+    ${select}, last.at as last_at, last.content as last_content, last.more as last_more,
       (select count(*) from chat_message
-        where skill_id = skill.id and at > skill.read_until and role = 'assistant') as unread
-    from skill left join chat_message last on last.skill_id = skill.id
-      and last.at = (select max(at) from chat_message where skill_id = skill.id)
+        where character_id = character.id and at > read_until and role = 'assistant') as unread
+    ${from} left join chat_message last on last.character_id = character.id
+      and last.at = (select max(at) from chat_message where character_id = character.id)
     where account_id = ?
-    order by official desc, coalesce(last.at / 1000, skill.created_at) desc, skill.id`)
+    order by official desc, coalesce(last.at / 1000, created_at) desc, id`)
 
   function change(id: number, fields: SkillFields) {
     const given = Object.entries(fields).filter(
       ([name, value]) => value !== undefined && changeable.has(name as never),
     )
-    if (given.length === 0) return
     const set = given.map(([name]) => `${name} = ?`).join(', ')
-    db.prepare(`update skill set ${set} where id = ?`).run(...given.map(([, value]) => value), id)
+    store.transaction(() => {
+      shared.change(id, fields)
+      if (set)
+        db.prepare(`update skill set ${set} where character_id = ?`).run(
+          ...given.map(([, value]) => value),
+          id,
+        )
+    })
   }
 
   return {
     list: (account: number) => list.all(account) as unknown as ListedRow[],
     find: (account: number, slug: string) => find.get(account, slug) as StoredSkill | undefined,
     byId: (id: number) => byId.get(id) as StoredSkill | undefined,
-    /** The id of the new character; undefined when its slug is taken. */
+    /** The id of the new character; undefined when a skill or an agent has that key already. */
     add: (account: number, slug: string, fields: SkillFields, now: number) =>
       store.transaction(() => {
-        const row = add.get(account, slug, now) as { id: number } | undefined
-        if (row) change(row.id, fields)
-        return row?.id
+        const id = shared.ensureExact(account, slug, now)
+        if (add.run(id).changes === 0) return undefined
+        change(id, fields)
+        return id
       }),
     change,
-    /** Notes that something about the character has changed that lists sort by. */
-    touch: (id: number, now: number) => void touch.run(now, id),
-    remove: (id: number) => void remove.run(id),
+    touch: shared.touch,
+    remove: shared.remove,
   }
 }

@@ -28,7 +28,7 @@ test('a change that fails leaves the pictures where they were', () => {
   pictures.add(account, 'lin', 'avatar', Buffer.from('old'), now())
   expect(() =>
     store.transaction(() => {
-      pictures.removeAll(account, 'lin')
+      pictures.add(account, 'lin', 'avatar', Buffer.from('lost'), now())
       throw new Error('disk is full')
     }),
   ).toThrow('disk is full')
@@ -36,7 +36,7 @@ test('a change that fails leaves the pictures where they were', () => {
 
   pictures.add(account, 'lin', 'avatar', Buffer.from('new'), now())
   expect(String(pictures.read(account, 'lin', 'avatar')?.bytes)).toBe('new')
-  expect(readdirSync(join(store.files, 'pictures'))).toHaveLength(1)
+  expect(readdirSync(join(store.files, 'accounts', String(account)))).toHaveLength(1)
 })
 
 test('nobody else on the machine can read the store', () => {

@@ -17,6 +17,8 @@ export class Store {
   readonly #records = new Map<unknown, unknown>()
   #depth = 0
   #afterwards: (() => void)[] = []
+  #onRollback: (() => void)[] = []
+  readonly #afterEveryCommit: (() => void)[] = []
 
   constructor(folder: string) {
     this.files = join(folder, 'files')
@@ -27,8 +29,11 @@ export class Store {
     this.db = new DatabaseSync(file)
     // Another program may have the file open, `npm run dev` for one; a write then waits for its turn
     this.db.exec('pragma busy_timeout = 5000')
-    this.db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
+    this.db.exec('pragma journal_mode = wal; pragma synchronous = normal')
+    // Off, or dropping a table in order to rebuild it would delete the rows that reference it
+    this.db.exec('pragma foreign_keys = off')
     this.transaction(() => this.#migrate())
+    this.db.exec('pragma foreign_keys = on')
   }
 
   /** The one instance of a kind of records, so that its statements are prepared once: `store.use(credits)`. */
@@ -43,6 +48,7 @@ export class Store {
     this.db.exec('begin immediate')
     this.#depth++
     this.#afterwards = []
+    this.#onRollback = []
     let result: T
     try {
       result = work()
@@ -53,11 +59,12 @@ export class Store {
       } catch {
         // Done already: on a full disk SQLite itself takes everything back
       }
+      for (const step of this.#onRollback) step()
       throw failure
     } finally {
       this.#depth--
     }
-    for (const step of this.#afterwards) step()
+    for (const step of [...this.#afterwards, ...this.#afterEveryCommit]) step()
     return result
   }
 
@@ -65,6 +72,16 @@ export class Store {
   afterwards(step: () => void) {
     if (this.#depth > 0) this.#afterwards.push(step)
     else step()
+  }
+
+  /** Undoes work outside the database, such as a written file, should the running transaction fail. */
+  onRollback(step: () => void) {
+    this.#onRollback.push(step)
+  }
+
+  /** The step must not begin a transaction itself. */
+  afterEveryCommit(step: () => void) {
+    this.#afterEveryCommit.push(step)
   }
 
   close() {
@@ -79,11 +96,15 @@ export class Store {
         .all()
         .map((row) => row.name),
     )
+    let hasChanged = false
     for (const [path, sql] of Object.entries(migrations).sort(([one], [other]) => one.localeCompare(other))) {
       const name = path.slice(path.lastIndexOf('/') + 1)
       if (known.has(name)) continue
       this.db.exec(sql)
       this.db.prepare('insert into migration (name) values (?)').run(name)
+      hasChanged = true
     }
+    const broken = hasChanged && this.db.prepare('pragma foreign_key_check').get()
+    if (broken) throw new Error(`A migration left rows in ${broken.table} without their ${broken.parent}`)
   }
 }

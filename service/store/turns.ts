@@ -14,29 +14,29 @@ export interface Turn {
 export function turns(store: Store) {
   const { db } = store
   const columns = 'client_msg_id, at, price, search, answer'
-  const find = db.prepare(`select ${columns} from chat_turn where skill_id = ? and client_msg_id = ?`)
+  const find = db.prepare(`select ${columns} from chat_turn where character_id = ? and client_msg_id = ?`)
   const open = db.prepare(
-    `select ${columns} from chat_turn where skill_id = ? and answer is null order by at`,
+    `select ${columns} from chat_turn where character_id = ? and answer is null order by at`,
   )
   const add = db.prepare(
-    'insert into chat_turn (skill_id, client_msg_id, at, price, search) values (?, ?, ?, ?, ?)',
+    'insert into chat_turn (character_id, client_msg_id, at, price, search) values (?, ?, ?, ?, ?)',
   )
-  const answer = db.prepare('update chat_turn set answer = ? where skill_id = ? and client_msg_id = ?')
-  const remove = db.prepare('delete from chat_turn where skill_id = ? and client_msg_id = ?')
+  const answer = db.prepare('update chat_turn set answer = ? where character_id = ? and client_msg_id = ?')
+  const remove = db.prepare('delete from chat_turn where character_id = ? and client_msg_id = ?')
   const forgetBefore = db.prepare(
-    'delete from chat_turn where skill_id = ? and at < ? and answer is not null',
+    'delete from chat_turn where character_id = ? and at < ? and answer is not null',
   )
-  const clear = db.prepare('delete from chat_turn where skill_id = ?')
+  const clear = db.prepare('delete from chat_turn where character_id = ?')
 
   return {
-    find: (skill: number, id: string) => find.get(skill, id) as Turn | undefined,
-    open: (skill: number) => open.all(skill) as unknown as Turn[],
-    add: (skill: number, { client_msg_id, at, price, search }: Omit<Turn, 'answer'>) =>
-      void add.run(skill, client_msg_id, at, price, search),
-    answer: (skill: number, id: string, reply: string) => void answer.run(reply, skill, id),
-    remove: (skill: number, id: string) => void remove.run(skill, id),
+    find: (character: number, id: string) => find.get(character, id) as Turn | undefined,
+    open: (character: number) => open.all(character) as unknown as Turn[],
+    add: (character: number, { client_msg_id, at, price, search }: Omit<Turn, 'answer'>) =>
+      void add.run(character, client_msg_id, at, price, search),
+    answer: (character: number, id: string, reply: string) => void answer.run(reply, character, id),
+    remove: (character: number, id: string) => void remove.run(character, id),
     /** Old answers are asked for no more. */
-    forgetBefore: (skill: number, at: number) => void forgetBefore.run(skill, at),
-    clear: (skill: number) => void clear.run(skill),
+    forgetBefore: (character: number, at: number) => void forgetBefore.run(character, at),
+    clear: (character: number) => void clear.run(character),
   }
 }

@@ -29,7 +29,7 @@ test('the service’s list counts, without nameless records and hidden character
   const saved = service(list(own, { id: ' ' }, null, agent('zoririduv'), { id: 5 }))
   await agentStore.loadAgents()
   expect(ids()).toEqual(['a', '5'])
-  expect(agentStore.getAgentById('a')).toMatchObject({ mood: 'calm', tags: ['温柔', '爱笑'] })
+  expect(agentStore.getAgentById('a')).toMatchObject({ mood: 'calm', tags: '温柔，爱笑' })
   expect(agentStore.getAgentById(5)?.id).toBe('5')
   expect(saved).toEqual([])
 })

@@ -8,9 +8,9 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { facts } from '../../store/facts.ts'
 import { extrasOf, messageOf, messages } from '../../store/messages.ts'
-import { type StoredSkill, skills } from '../../store/skills.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
@@ -46,12 +46,12 @@ const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
 const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
 const AutoRead = v.object({ auto_read: v.boolean() })
 
-type AuthEnv = { Variables: { account: number; skill: StoredSkill } }
+type AuthEnv = { Variables: { account: number; character: StoredCharacter } }
 
-/** The conversations with skill characters. */
+/** The conversations with skills and agents. */
 export function chat(service: Service) {
   const { store, now } = service
-  const records = store.use(skills)
+  const records = store.use(characters)
   const history = store.use(messages)
   const sent = store.use(turns)
   const known = store.use(facts)
@@ -63,23 +63,27 @@ export function chat(service: Service) {
 
   const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
-  /** The character of the path. Agents have paths beside these, so each route asks by itself. */
+  /** The character of the path. Other families have paths beside these, so each route asks by itself. */
   const its = createMiddleware<AuthEnv>(async (c, next) => {
-    const skill = records.find(c.get('account'), c.req.param('slug') ?? '')
-    if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
-    c.set('skill', skill)
+    const character = records.findCharacter(c.get('account'), c.req.param('slug') ?? '')
+    if (!character) return c.json({ success: false, error: '没有这个角色' }, 404)
+    c.set('character', character)
     await next()
   })
 
   routes.get('/:slug/history', its, (c) => {
-    const skill = c.get('skill')
+    const character = c.get('character')
     const { limit, before } = c.req.query()
     const count = Math.min(Math.max(Math.floor(Number(limit)) || PAGE, 1), LARGEST_PAGE)
-    const rows = before ? history.before(skill.id, atOf(before) ?? 0, count) : history.latest(skill.id, count)
+    // The private chat has its own copy of the conversation, and takes all it gets here for the agent's words
+    if (character.kind === 'agent') return c.json(history.pushed(character.id, count).map(messageOf))
+    const rows = before
+      ? history.before(character.id, atOf(before) ?? 0, count)
+      : history.latest(character.id, count)
     // Lists ask for the last message only; the open conversation asks without a number
     const latest = rows.at(-1)
-    if (!limit && !before && latest && latest.at > skill.read_until)
-      records.change(skill.id, { read_until: latest.at })
+    if (!limit && !before && latest && latest.at > character.readUntil)
+      records.change(character.id, { read_until: latest.at })
     return c.json(rows.map(messageOf))
   })
 
@@ -89,9 +93,9 @@ export function chat(service: Service) {
     const pictures = [...lib_images, ...images]
     if (!message.trim() && pictures.length === 0)
       return c.json({ success: false, error: '还没有写内容' }, 400)
-    const skill = c.get('skill')
+    const character = c.get('character')
     const id = body.client_msg_id || randomUUID()
-    const accepted = conversation.accept(skill, {
+    const accepted = conversation.accept(character, {
       id,
       text: message,
       search,
@@ -105,42 +109,46 @@ export function chat(service: Service) {
       return c.json({ success: false, error: '积分不足', need, credits }, 403)
     }
     try {
-      return c.json(await conversation.answer(skill.id, id))
+      return c.json(await conversation.answer(character.id, id))
     } catch (failure) {
       if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
       throw failure
     }
   })
 
-  routes.get('/:slug/pending', its, (c) => c.json({ content: conversation.pending(c.get('skill').id) ?? '' }))
-  routes.get('/:slug/followup', its, async (c) => c.json(await unprompted.followUp(c.get('skill'))))
+  routes.get('/:slug/pending', its, (c) =>
+    c.json({ content: conversation.pending(c.get('character').id) ?? '' }),
+  )
+  routes.get('/:slug/followup', its, async (c) => c.json(await unprompted.followUp(c.get('character'))))
   /** `value` is for readers that know no `affinity` yet. */
   routes.get('/:slug/relationship', its, (c) => {
-    const { affinity } = lives.relationship(c.get('account'), c.get('skill').slug)
+    const { affinity } = lives.relationship(c.get('account'), c.get('character').key)
     return c.json({ success: true, affinity, value: affinity })
   })
-  routes.post('/:slug/suggest', its, (c) => c.json({ suggestions: conversation.suggestions(c.get('skill')) }))
+  routes.post('/:slug/suggest', its, (c) =>
+    c.json({ suggestions: conversation.suggestions(c.get('character')) }),
+  )
 
   routes.post('/:slug/search', its, async (c) => {
     const body = await checkedBody(c, Search)
-    return c.json(body.q ? history.search(c.get('skill').id, body.q, FOUND).map(messageOf) : [])
+    return c.json(body.q ? history.search(c.get('character').id, body.q, FOUND).map(messageOf) : [])
   })
 
   /** What lies before the page that a plain history answer holds. */
   routes.get('/:slug/archived', its, (c) => {
-    const { id } = c.get('skill')
+    const { id } = c.get('character')
     const recent = history.latest(id, PAGE)[0]
     return c.json(recent ? history.before(id, recent.at, LARGEST_PAGE).map(messageOf) : [])
   })
 
   routes.post('/:slug/clear', its, (c) => {
-    const { id, slug } = c.get('skill')
+    const { id, key } = c.get('character')
     store.transaction(() => {
-      conversation.withdraw(c.get('skill'))
+      conversation.withdraw(c.get('character'))
       history.clear(id)
       sent.clear(id)
       known.clear(id)
-      pictures.remove(c.get('account'), slug, 'uploaded')
+      pictures.remove(c.get('account'), key, 'uploaded')
     })
     return c.json({ success: true })
   })
@@ -148,7 +156,7 @@ export function chat(service: Service) {
   /** Rewrites the last thing that the user said. */
   routes.post('/:slug/edit', its, async (c) => {
     const body = await checkedBody(c, Edit)
-    const { id } = c.get('skill')
+    const { id } = c.get('character')
     const last = history.lastOf(id, 'user')
     if (!last) return c.json({ success: false, error: '没有可以修改的消息' }, 404)
     store.transaction(() => {
@@ -161,14 +169,14 @@ export function chat(service: Service) {
 
   routes.post('/:slug/delete', its, async (c) => {
     const body = await checkedBody(c, Message)
-    const { id } = c.get('skill')
+    const { id } = c.get('character')
     const at = atOf(body.ts)
     const message = at === undefined ? undefined : history.find(id, at)
     if (!message || message.role !== body.role) {
       return c.json({ success: false, error: '这条消息不在记录里了' }, 404)
     }
     store.transaction(() => {
-      conversation.withdraw(c.get('skill'), message.at)
+      conversation.withdraw(c.get('character'), message.at)
       history.remove(id, message.at)
       known.forget(id, message.at)
     })
@@ -178,22 +186,19 @@ export function chat(service: Service) {
   /** The character forgets an exchange that the user took back. */
   routes.post('/:slug/memory/remove', its, async (c) => {
     const body = await checkedBody(c, Exchange)
-    memory.forget(c.get('skill'), body.text, body.assistant_text)
+    memory.forget(c.get('character'), body.text, body.assistant_text)
     return c.json({ success: true })
   })
 
   routes.get('/:slug/export', its, (c) => {
-    const { name, text } = conversationAsText(store, c.get('skill'), now())
+    const { name, text } = conversationAsText(store, c.get('character'), now())
     return sendFile(c, 'chat.txt', name, text)
   })
 
-  routes.get('/:slug/auto-read', its, (c) => {
-    const { auto_read } = c.get('skill')
-    return c.json({ auto_read: auto_read === null ? null : auto_read === 1 })
-  })
+  routes.get('/:slug/auto-read', its, (c) => c.json({ auto_read: c.get('character').autoRead }))
   routes.post('/:slug/auto-read', its, async (c) => {
     const body = await checkedBody(c, AutoRead)
-    records.change(c.get('skill').id, { auto_read: body.auto_read ? 1 : 0 })
+    records.change(c.get('character').id, { auto_read: body.auto_read ? 1 : 0 })
     return c.json({ success: true })
   })
 

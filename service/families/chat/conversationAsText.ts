@@ -1,5 +1,5 @@
+import type { StoredCharacter } from '../../store/characters.ts'
 import { messages } from '../../store/messages.ts'
-import type { StoredSkill } from '../../store/skills.ts'
 import type { Store } from '../../store/store.ts'
 import { previewOf } from '../../writer/markup.ts'
 
@@ -8,9 +8,8 @@ const PAGE = 1000
 const dateOf = (at: number) => new Date(at / 1000).toLocaleString('sv').slice(0, 16)
 
 /** The whole conversation, to keep and to read. */
-export function conversationAsText(store: Store, { id, name, slug }: StoredSkill, now: number) {
+export function conversationAsText(store: Store, { id, name: who }: StoredCharacter, now: number) {
   const history = store.use(messages)
-  const who = name || slug
   const lines = [`与${who}的聊天记录`, `导出于 ${dateOf(now * 1000)}`, '']
   let page = history.after(id, 0, PAGE)
   while (page.length) {

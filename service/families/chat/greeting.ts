@@ -3,21 +3,21 @@ import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { skills } from '../../store/skills.ts'
+import { characters } from '../../store/characters.ts'
 import { initiative } from './initiative.ts'
 
 const Greeted = v.object({ slug: v.pipe(v.string(), v.maxLength(200)) })
 
 /** What a character says when the user comes back after a quiet time. It stays in the conversation. */
 export function greeting(service: Service) {
-  const records = service.store.use(skills)
+  const records = service.store.use(characters)
   const unprompted = initiative(service)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.post('/context-greeting', loggedIn, async (c) => {
     const body = await checkedBody(c, Greeted)
-    const skill = records.find(c.get('account'), body.slug)
-    if (!skill) return c.json({ success: false, error: '没有这个角色' }, 404)
-    const said = await unprompted.greet(skill)
+    const character = records.findCharacter(c.get('account'), body.slug)
+    if (!character) return c.json({ success: false, error: '没有这个角色' }, 404)
+    const said = await unprompted.greet(character)
     return c.json({ msg: said?.text ?? '', ts: said?.ts })
   })
   return routes

@@ -1,8 +1,8 @@
 import { ModelFailure } from '../../engines/engines.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { messages } from '../../store/messages.ts'
-import { type StoredSkill, skills } from '../../store/skills.ts'
 import { stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { bubblesOf } from '../../writer/bubbles.ts'
@@ -28,49 +28,57 @@ export interface FollowUp {
 export function initiative(service: Service) {
   const { store, now } = service
   const history = store.use(messages)
-  const records = store.use(skills)
+  const records = store.use(characters)
   const sent = store.use(turns)
   const writer = replyWriter(service)
   const conversation = conversations(service)
 
-  async function say(skill: StoredSkill, write: (account: number, scene: Scene) => Promise<string>) {
-    const before = history.latest(skill.id, 1)[0]?.at
-    const scene = conversation.sceneOf(skill, conversation.linesOf(skill))
-    const text = await write(skill.account_id, scene).catch((failure) => {
+  async function say(
+    character: StoredCharacter,
+    write: (account: number, scene: Scene) => Promise<string>,
+    isPushed = false,
+  ) {
+    const before = history.latest(character.id, 1)[0]?.at
+    const scene = conversation.sceneOf(character, conversation.linesOf(character))
+    const text = await write(character.account, scene).catch((failure) => {
       // Nobody waits for it: a model that fails stays silent
       if (failure instanceof ModelFailure) return ''
       throw failure
     })
     // Whoever spoke meanwhile has made it pointless
-    if (!records.byId(skill.id) || history.latest(skill.id, 1)[0]?.at !== before) return
-    const bubbles = bubblesOf(text, writer.isUnsplit(skill.account_id, skill.slug))
+    if (!records.byId(character.id) || history.latest(character.id, 1)[0]?.at !== before) return
+    const bubbles = bubblesOf(text, writer.isUnsplit(character.account, character.key))
     if (bubbles.length === 0) return
     return store.transaction(() => {
-      const stamps = bubbles.map((bubble) => history.add(skill.id, 'assistant', bubble, {}, now()))
+      const stamps = bubbles.map((bubble) =>
+        isPushed
+          ? history.push(character.id, bubble, {}, now())
+          : history.add(character.id, 'assistant', bubble, {}, now()),
+      )
       return { text: bubbles.join('\n'), ts: stampOf(stamps.at(-1) ?? 0) }
     })
   }
 
   return {
     /** A greeting after a quiet time; undefined when there was none. */
-    async greet(skill: StoredSkill) {
-      const last = history.latest(skill.id, 1)[0]
+    async greet(character: StoredCharacter) {
+      const last = history.latest(character.id, 1)[0]
       if (last && now() - last.at / 1000 < quietTime) return
-      return say(skill, writer.greeting)
+      return say(character, writer.greeting)
     },
 
     /** Once after each exchange that ended a while ago, by day. */
-    async followUp(skill: StoredSkill): Promise<FollowUp> {
-      const asked = history.lastOf(skill.id, 'user')
-      const since = asked ? history.after(skill.id, asked.at, 50) : []
+    async followUp(character: StoredCharacter): Promise<FollowUp> {
+      const asked = history.lastOf(character.id, 'user')
+      const since = asked ? history.after(character.id, asked.at, 50) : []
       const last = since.at(-1)
       const time = new Date(now()).getHours()
-      if (!last || time < 8 || time >= 23 || sent.open(skill.id).length) return { fired: false }
+      if (!last || time < 8 || time >= 23 || sent.open(character.id).length) return { fired: false }
       const quiet = now() - last.at / 1000
-      const wait = followUpAfter + seededRandom(`${skill.id}/${last.at}`)() * followUpSpread
+      const wait = followUpAfter + seededRandom(`${character.id}/${last.at}`)() * followUpSpread
       const hasAdded = since.some(({ at }, place) => at - (since[place - 1]?.at ?? at) > followUpAfter * 1000)
       if (quiet < wait || quiet > quietTime || hasAdded) return { fired: false }
-      const said = await say(skill, writer.followUp)
+      const said = await say(character, writer.followUp, true)
       return said ? { fired: true, ...said } : { fired: false }
     },
   }

@@ -6,8 +6,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
+import { describeSkill } from '../../store/characterRecord.ts'
 import { skills } from '../../store/skills.ts'
-import { characterOf } from '../skills/skillRecord.ts'
 import { pictureEngine } from './pictureEngine.ts'
 import { sendPicture } from './sendPicture.ts'
 import { noPicture, uploadedPicture } from './uploadedPicture.ts'
@@ -36,7 +36,7 @@ export function image(service: Service) {
     const skill = records.find(account, body.slug)
     if (!skill) return c.json({ error: '没有这个角色' }, 404)
     try {
-      const bytes = await engine.draw(account, characterOf(skill), body.description)
+      const bytes = await engine.draw(account, describeSkill(skill), body.description)
       pictures.add(account, skill.slug, 'generated', bytes, now())
       pictures.add(account, skill.slug, 'avatar', bytes, now())
       records.change(skill.id, { avatar: '__img__' })
@@ -71,7 +71,7 @@ export function image(service: Service) {
   /** Looks at a portrait; gives the reason when it can't be done. */
   async function analyse(account: number, id: string, bytes: Uint8Array): Promise<string | undefined> {
     try {
-      pictures.note(id, await engine.analyse(account, bytes))
+      pictures.note(account, id, await engine.analyse(account, bytes))
     } catch (failure) {
       if (failure instanceof ModelFailure) return failure.message
       throw failure

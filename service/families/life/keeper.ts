@@ -115,7 +115,7 @@ export function lifeKeeper({ store, now }: Service) {
       life_enabled: true,
       life_paused: row.is_paused === 1,
       _world_time: worldTime(life, now()),
-      _affinity: { value: bond.of(account, row.character_id).affinity },
+      _affinity: { value: bond.of(account, row.key).affinity },
     }
   }
 
@@ -144,7 +144,7 @@ export function lifeKeeper({ store, now }: Service) {
         const random = dice(account, character, today)
         const life = liveDay(beginLife(name, profile, today, random), today, false, random)
         rows.save(account, {
-          character_id: character,
+          key: character,
           state: JSON.stringify(life),
           is_enabled: 1,
           is_paused: 0,

@@ -1,8 +1,8 @@
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { facts } from '../../store/facts.ts'
 import { messages } from '../../store/messages.ts'
-import { type StoredSkill, skills } from '../../store/skills.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 
@@ -29,7 +29,7 @@ function fresh(memory: string, lines: string[]): string[] {
 /** Adds to what a character remembers of its user. */
 export function memoryKeeper(service: Service) {
   const { store, now } = service
-  const records = store.use(skills)
+  const records = store.use(characters)
   const history = store.use(messages)
   const known = store.use(facts)
   const models = engines(service)
@@ -50,7 +50,7 @@ export function memoryKeeper(service: Service) {
     return lines.split('\n').filter((line) => /^\s*[-*·•\d]/.test(line))
   }
 
-  function add({ id }: StoredSkill, lines: string[]) {
+  function add({ id }: StoredCharacter, lines: string[]) {
     // Read again: the memory may have changed while a model was at work
     const memory = records.byId(id)?.memory ?? ''
     const added = fresh(memory, lines).map((line) => `- ${line.slice(0, LONGEST_LINE)}`)
@@ -68,35 +68,35 @@ export function memoryKeeper(service: Service) {
   }
 
   return {
-    supplement: (skill: StoredSkill, content: string) =>
+    supplement: (character: StoredCharacter, content: string) =>
       guarded(async () => {
-        const lines = (await digest(skill.account_id, content)) ?? content.split(/\n+|(?<=[。！？])/)
-        return { memory_preview: add(skill, lines) || '这些内容已经在记忆里了' }
+        const lines = (await digest(character.account, content)) ?? content.split(/\n+|(?<=[。！？])/)
+        return { memory_preview: add(character, lines) || '这些内容已经在记忆里了' }
       }),
 
     /** Goes through the messages that came since the last time. */
-    extract: (skill: StoredSkill) =>
+    extract: (character: StoredCharacter) =>
       guarded(async () => {
-        const rows = history.after(skill.id, skill.extracted_until, MOST_MESSAGES)
+        const rows = history.after(character.id, character.extractedUntil, MOST_MESSAGES)
         const last = rows.at(-1)
         if (!last) return { new_count: 0, memory_preview: '', persona_preview: '' }
         const spoken = rows
           .map(({ role, content }) => `${role === 'user' ? '用户' : '角色'}：${content}`)
           .join('\n')
         const told = known
-          .of(skill.id)
-          .filter(({ at, kind }) => at > skill.extracted_until && at <= last.at && kind !== 'plan')
+          .of(character.id)
+          .filter(({ at, kind }) => at > character.extractedUntil && at <= last.at && kind !== 'plan')
           .map(({ kind, value }) => factWords[kind](value))
-        const memory_preview = add(skill, (await digest(skill.account_id, spoken)) ?? told)
-        records.change(skill.id, { extracted_until: last.at })
-        return { new_count: rows.length, memory_preview, persona_preview: skill.persona.slice(0, 200) }
+        const memory_preview = add(character, (await digest(character.account, spoken)) ?? told)
+        records.change(character.id, { extracted_until: last.at })
+        return { new_count: rows.length, memory_preview, persona_preview: character.persona.slice(0, 200) }
       }),
 
     /**
      * Takes an exchange back out: its words, and what was learnt from them alone. Only whole lines go, since a short
      * word stands in many memories.
      */
-    forget({ id }: StoredSkill, text: string, answer: string) {
+    forget({ id }: StoredCharacter, text: string, answer: string) {
       const stillKnown = new Set(known.of(id).map(({ kind, value }) => factWords[kind](value)))
       const told = factsIn(text, now()).map(({ kind, value }) => factWords[kind](value))
       const gone = new Set(
@@ -109,6 +109,6 @@ export function memoryKeeper(service: Service) {
     },
 
     /** How many messages an extraction would go through, a thousand at most. */
-    waiting: (skill: StoredSkill) => history.countAfter(skill.id, skill.extracted_until, 1000),
+    waiting: (character: StoredCharacter) => history.countAfter(character.id, character.extractedUntil, 1000),
   }
 }

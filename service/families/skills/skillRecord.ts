@@ -3,7 +3,6 @@ import type { ListedSkill, Skill, SkillProfile } from '../../../contract/skill.t
 import type { ListedRow, StoredSkill } from '../../store/skills.ts'
 import { stampOf } from '../../store/stamps.ts'
 import { previewOf } from '../../writer/markup.ts'
-import type { Character } from '../../writer/scene.ts'
 
 /** What clients may read and edit of a character; its persona and memory have paths of their own. */
 export function skillRecord(row: StoredSkill): Skill {
@@ -34,19 +33,3 @@ export function listedSkill(row: ListedRow): ListedSkill {
     unread: row.unread,
   }
 }
-
-/** The character as the writer plays it. */
-export const characterOf = (row: StoredSkill): Character => ({
-  key: row.slug,
-  name: row.name || row.slug,
-  gender: row.gender,
-  age: row.age,
-  occupation: (JSON.parse(row.profile) as SkillProfile).occupation ?? '',
-  persona: row.persona,
-  memory: row.memory,
-  style: row.style_tags,
-  boundaries: row.boundaries,
-  impression: row.impression,
-  imageSharing: row.image_sharing as Skill['image_sharing'],
-  temperature: row.temperature ?? 1,
-})

@@ -5,8 +5,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
-import { characterData } from '../../store/characterData.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
+import { describeSkill } from '../../store/characterRecord.ts'
 import { type StoredSkill, skills as skillRecords } from '../../store/skills.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
@@ -79,12 +79,9 @@ export function skills(service: Service) {
     return c.json({ status: 'updated' })
   })
   routes.delete('/:slug', (c) => {
-    const { id, account_id, slug, official: isOfficial } = c.get('skill')
+    const { id, official: isOfficial } = c.get('skill')
     if (isOfficial) return c.json({ success: false, error: '官方角色不能删除' }, 403)
-    store.transaction(() => {
-      records.remove(id)
-      store.use(characterData).remove(account_id, slug)
-    })
+    records.remove(id)
     return c.json({ success: true })
   })
 
@@ -116,15 +113,17 @@ export function skills(service: Service) {
     const body = await checkedBody(c, Supplement, { large: true, error: '没有可以合并的内容' })
     const skill = c.get('skill')
     if (skill.official) return c.json(official, 403)
-    const merged = await memory.supplement(skill, body.content)
+    const merged = await memory.supplement(describeSkill(skill), body.content)
     return 'error' in merged
       ? c.json({ success: false, ...merged }, 502)
       : c.json({ success: true, status: 'ok', ...merged })
   })
   routes.post('/:slug/extract-memory', async (c) => {
-    const extracted = await memory.extract(c.get('skill'))
+    const extracted = await memory.extract(describeSkill(c.get('skill')))
     return c.json(extracted, 'error' in extracted ? 502 : 200)
   })
-  routes.get('/:slug/pending-extract', (c) => c.json({ new_count: memory.waiting(c.get('skill')) }))
+  routes.get('/:slug/pending-extract', (c) =>
+    c.json({ new_count: memory.waiting(describeSkill(c.get('skill'))) }),
+  )
   return routes
 }

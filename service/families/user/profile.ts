@@ -3,8 +3,9 @@ import * as v from 'valibot'
 import type { LocalUserProfile } from '../../../contract/account.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
-import { pictures } from '../../store/pictures.ts'
+import { files } from '../../store/files.ts'
 import { profiles } from '../../store/profiles.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { typedAge } from '../typedAge.ts'
@@ -23,9 +24,9 @@ const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_00
 const localTime = (at: number) => new Date(at).toLocaleString('sv-SE')
 
 /** The profile that the phone keeps: /api/user/profile and the picture that belongs to it. */
-export function profile({ store }: Service) {
+export function profile({ store, now }: Service) {
   const records = store.use(profiles)
-  const avatars = store.use(pictures)
+  const avatars = store.use(files)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('/profile', loggedIn)
   routes.use('/avatar', loggedIn)
@@ -55,15 +56,17 @@ export function profile({ store }: Service) {
   })
 
   routes.get('/avatar', (c) => {
-    const picture = avatars.read(`user-${c.get('account')}`)
+    const [file] = avatars.list(c.get('account'), 'user-avatar')
+    const picture = file && avatars.read(file.account, file.id)
     if (!picture) return c.json({ error: '还没有头像' }, 404)
     return c.body(picture.bytes, 200, { 'content-type': picture.type, 'cache-control': 'private, no-cache' })
   })
 
   routes.post('/avatar', async (c) => {
     const bytes = await uploadedPicture(c, 'file')
-    if (!bytes) return c.json(noPicture, 400)
-    avatars.write(`user-${c.get('account')}`, bytes)
+    const kind = bytes && pictureKind(bytes)
+    if (!kind) return c.json(noPicture, 400)
+    avatars.replace(c.get('account'), { purpose: 'user-avatar', type: kind.type, bytes }, now())
     records.change(c.get('account'), { avatar: '__img__' })
     return c.json({ success: true, avatar: '__img__' })
   })

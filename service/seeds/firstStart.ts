@@ -1,0 +1,18 @@
+import type { Service } from '../service.ts'
+import { seedRuns } from '../store/seedRuns.ts'
+import { seedFirstUser } from './firstUser.ts'
+
+/**
+ * What belongs to no single account, such as a catalogue; one line for each feature. A seed runs once in a data folder,
+ * also in one that is older than the seed, and is remembered by its name.
+ */
+const sharedSeeds: Record<string, (service: Service) => void> = {}
+
+/** In one transaction: of two services that start together on an empty folder, one finds the seeds of the other. */
+export function seedFirstStart(service: Service) {
+  const { store } = service
+  store.transaction(() => {
+    seedFirstUser(service)
+    for (const [name, seed] of Object.entries(sharedSeeds)) if (store.use(seedRuns).claim(name)) seed(service)
+  })
+}
