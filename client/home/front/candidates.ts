@@ -1,3 +1,4 @@
+import { displayedAgent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
@@ -20,16 +21,19 @@ function friendCandidate(friend: FriendRecord): Plain {
 }
 
 const agentCandidates = () =>
-  agentStore.getAgents().map(
-    ({ id, name, avatar, avatarImage, emoji }): Plain => ({
-      type: 'agent',
-      id,
-      name: name || '未命名',
-      avatar: avatar || '',
-      avatarImage: avatarImage || '',
-      emoji: emoji || '🤖',
-    }),
-  )
+  agentStore
+    .getAgents()
+    .map(displayedAgent)
+    .map(
+      ({ id, name, avatar, avatarImage, emoji }): Plain => ({
+        type: 'agent',
+        id,
+        name: name || '未命名',
+        avatar: avatar || '',
+        avatarImage: avatarImage || '',
+        emoji: emoji || '🤖',
+      }),
+    )
 
 /** Everyone who can be starred; `last` when nobody can be asked. */
 export async function loadCandidates(last: Candidate[]): Promise<Candidate[]> {

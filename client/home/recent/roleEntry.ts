@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { toMillis } from '../../kit/time.ts'
 import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
@@ -39,10 +39,10 @@ export const friendPicture = ({ slug, avatar }: Pick<FriendRecord, 'slug' | 'ava
 
 const agentPicture = ({ avatarImage, avatar }: Agent) => avatarImage?.trim() || addressIn(avatar ?? '')
 
-export const agentFace = (agent: Agent) => ({
-  avatarUrl: agentPicture(agent),
-  avatarText: agent.emoji || letterOf(agent.name),
-})
+export function agentFace(record: Agent) {
+  const agent = displayedAgent(record)
+  return { avatarUrl: agentPicture(agent), avatarText: agent.emoji || letterOf(agent.name) }
+}
 
 function unreadOf(record: { unread?: unknown; unread_count?: unknown }): number {
   return Math.max(0, Math.floor(Number(record.unread || record.unread_count)) || 0)
@@ -75,7 +75,7 @@ export function agentEntry(agent: Agent & { lastChatAt?: unknown }, countsMaking
     key: `agent:${agent.id}`,
     kind: 'agent',
     id: agent.id,
-    name: agent.name || NAMELESS,
+    name: displayedAgent(agent).name || NAMELESS,
     ...agentFace(agent),
     lastMessage: text || (isAlive ? '暂无消息预览' : SILENT),
     timeText: text && formatListTime(sortTime),
@@ -95,7 +95,7 @@ export function groupEntry(group: GroupRecord, members: Agent[]): RoleEntry {
     kind: 'group',
     id: group.id,
     name: group.name || '群聊',
-    avatarUrl: first ? agentPicture(first) : '',
+    avatarUrl: first ? agentFace(first).avatarUrl : '',
     avatarText: letterOf(group.name || '群'),
     lastMessage: text || '暂无消息',
     timeText: text && formatListTime(sortTime),

@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
@@ -17,8 +17,9 @@ export interface ChatSettingsState {
 
 export const shownName = ({ remark, name }: Agent) => remark || name || 'TA'
 
-export function heroOf(chat: ChatInfo, agent?: Agent): MorePanelHero | undefined {
-  if (!agent) return undefined
+export function heroOf(chat: ChatInfo, record?: Agent): MorePanelHero | undefined {
+  if (!record) return undefined
+  const agent = displayedAgent(record)
   return {
     avatarImage: agent.avatarImage ?? '',
     name: shownName(agent),
