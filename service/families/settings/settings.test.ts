@@ -49,6 +49,17 @@ test('model keys stay in the service when the record travels to a page and back'
   expect(stored().models?.[0]?.api_key).toBe('')
 })
 
+test('a stored key does not follow its model to another address', async () => {
+  const { ask, stored } = settingsOwner()
+  const record = (entry: object) => ({ models: [entry], vision_model: entry, wan_model: entry })
+  await ask('/api/settings', record({ ...model, api_key: 'sk-first' }))
+  await ask(
+    '/api/settings',
+    record({ ...model, api_key: storedKeyMark, base_url: 'https://other.example/v1' }),
+  )
+  expect(JSON.stringify(stored())).not.toContain('sk-first')
+})
+
 test.each([[[]], ['text'], [{ success: false, error: '请先登录' }], [{ models: 'none' }]])(
   'what is no settings record changes nothing: %o',
   async (body) => {

@@ -1,0 +1,17 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { loadEnvFile } from './envFile.ts'
+import { testService } from './testService.ts'
+
+test('the file fills in what the environment leaves open, also as Windows editors save it', () => {
+  const ENV_FILE = join(testService().settings.dataFolder, '.env')
+  expect(loadEnvFile({ ENV_FILE })).toEqual({ ENV_FILE })
+  writeFileSync(ENV_FILE, '\ufeffMODEL_ID=small\r\n# A comment\r\nMODEL_KEY="sk-1"\r\nPORT=1\r\n')
+  expect(loadEnvFile({ ENV_FILE, PORT: '2' })).toEqual({
+    ENV_FILE,
+    MODEL_ID: 'small',
+    MODEL_KEY: 'sk-1',
+    PORT: '2',
+  })
+})

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { wholeText } from '../engines/chat.ts'
+import { testPeer } from '../engines/testPeer.ts'
+import { testService } from '../testService.ts'
+import { promptFor, systemPromptFor } from './prompt.ts'
+import type { Character, Line, Scene } from './scene.ts'
+import { replyWriter } from './writer.ts'
+
+const character: Character = {
+  key: 'gu',
+  name: '顾',
+  gender: '',
+  age: null,
+  occupation: '',
+  persona: '',
+  memory: '',
+  style: '',
+  boundaries: '',
+  impression: '',
+  imageSharing: 'off',
+  temperature: 0.8,
+}
+const sceneWith = (fields: Partial<Scene>): Scene => ({
+  character,
+  userName: '阿宁',
+  lines: [],
+  facts: [],
+  mood: 0.6,
+  now: 0,
+  random: () => 0.5,
+  ...fields,
+})
+const user = (content: string): Line => ({ role: 'user', content, at: 0 })
+const said = (content: string, speaker?: string): Line => ({ role: 'assistant', content, speaker, at: 0 })
+
+test('the model sees ten earlier rounds however many bubbles they have, or what its window holds', () => {
+  const rounds = Array.from({ length: 15 }, (_, round) => [
+    user(`问${round}`),
+    user('嗯'),
+    said('一'),
+    said('二'),
+    said('三'),
+  ])
+  const scene = sceneWith({ lines: [...rounds.flat(), user('现在呢')] })
+  const [, ...turns] = promptFor(scene, { contextLength: 32_000 })
+  expect(turns).toHaveLength(21)
+  expect(turns.slice(0, 2).map(({ content }) => content)).toEqual(['问5\n嗯', '一\n二\n三'])
+  expect(promptFor(scene, { contextLength: 100 }).slice(1)).toEqual([{ role: 'user', content: '现在呢' }])
+})
+
+test('"你" in the prompt is never the user, and features add their sections', () => {
+  const prompt = systemPromptFor(
+    sceneWith({
+      character: { ...character, memory: '- 你喜欢迷你蛋糕，对我说过“谢谢你”' },
+      sections: [
+        { title: '天气', text: '小雨' },
+        { title: '礼物', text: '' },
+      ],
+    }),
+  )
+  expect(prompt).toContain('- 对方喜欢迷你蛋糕，对我说过“谢谢你”')
+  expect(prompt).toContain('【天气】\n小雨')
+  expect(prompt).not.toContain('礼物')
+})
+
+test('in a group the others speak by name, and the reply comes without a signature', async () => {
+  const { peer, environment } = await testPeer()
+  const { service, logIn } = testService(environment)
+  peer.onMessage(
+    '阿宁：周六呢\n（发来表情包：期待）\n舟：我可以',
+    { content: '顾：我也行。' },
+    { chunkSize: 1 },
+  )
+  const scene = sceneWith({
+    group: { name: '周末', members: [{ name: '舟' }] },
+    lines: [said('去看海吧', '顾'), { ...user('周六呢'), stickers: ['期待'] }, said('我可以', '舟')],
+  })
+  expect(await wholeText(replyWriter(service).reply(logIn().account, scene))).toBe('我也行。')
+})
