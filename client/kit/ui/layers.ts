@@ -2,6 +2,7 @@ import { type MaybeRefOrGetter, nextTick, onScopeDispose, type Ref, ref, toValue
 
 interface Layer {
   close: () => void
+  element: () => HTMLElement | null
   depth: number
 }
 
@@ -24,20 +25,44 @@ export function closeTopLayer(): boolean {
   return top !== undefined
 }
 
+const FOCUSABLE = 'a[href], button, input, select, textarea, iframe, summary, [tabindex], [contenteditable]'
+
+const isTabStop = (element: HTMLElement) =>
+  !element.matches(':disabled, [tabindex="-1"], [hidden]') && (element.checkVisibility?.() ?? true)
+
+/** Tab and Shift+Tab go round inside the layer and never reach the screen under it. */
+function holdFocus(event: KeyboardEvent, layer: HTMLElement) {
+  const stops = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isTabStop)
+  const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+  const focused = document.activeElement
+  if (layer.contains(focused) && stops.some((stop) => (focused?.compareDocumentPosition(stop) ?? 0) & ahead))
+    return
+  event.preventDefault()
+  stops.at(event.shiftKey ? -1 : 0)?.focus()
+}
+
+function focusInto(layer: HTMLElement | null) {
+  const first = layer?.querySelector<HTMLElement>('[autofocus], [data-first-focus]') ?? layer
+  first?.focus({ preventScroll: true })
+}
+
 document.addEventListener('keydown', (event) => {
-  if (event.key === 'Escape' && !event.isComposing && closeTopLayer()) event.preventDefault()
+  if (event.isComposing) return
+  if (event.key === 'Escape' && closeTopLayer()) event.preventDefault()
+  const top = open.at(-1)?.element()
+  if (event.key === 'Tab' && top && !event.defaultPrevented) holdFocus(event, top)
 })
 
 /**
- * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus goes into it and afterwards
- * back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
+ * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus stays in it and afterwards
+ * goes back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
  */
 export function useLayer(
   isOpen: MaybeRefOrGetter<boolean>,
   close: () => void,
   element: MaybeRefOrGetter<HTMLElement | null>,
 ): Readonly<Ref<number>> {
-  const layer: Layer = { close, depth: 0 }
+  const layer: Layer = { close, element: () => toValue(element), depth: 0 }
   const depth = ref(0)
   let before: Element | null = null
 
@@ -58,7 +83,7 @@ export function useLayer(
       depth.value = layer.depth
       open.push(layer)
       // A layer that is open from its beginning is drawn only after this
-      void nextTick().then(() => open.includes(layer) && toValue(element)?.focus({ preventScroll: true }))
+      void nextTick().then(() => open.includes(layer) && focusInto(toValue(element)))
     },
     { immediate: true, flush: 'post' },
   )

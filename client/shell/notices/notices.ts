@@ -15,6 +15,11 @@ interface Toast {
 export interface ConfirmOptions {
   icon?: string
   title?: string
+  /** The texts of the two buttons. */
+  confirm?: string
+  cancel?: string
+  /** Saying yes destroys something. */
+  danger?: boolean
 }
 
 export interface PromptOptions extends ConfirmOptions {
@@ -23,6 +28,7 @@ export interface PromptOptions extends ConfirmOptions {
   placeholder?: string
   hint?: string
   password?: boolean
+  maxLength?: number
 }
 
 const TOAST_MS = 3000
@@ -41,12 +47,19 @@ export function showToast(text: string, kind: ToastKind = 'info') {
   }, TOAST_MS)
 }
 
+const buttonsOf = ({ confirm, cancel, danger }: ConfirmOptions) => ({
+  confirm: confirm || '确定',
+  cancel: cancel || '取消',
+  danger: Boolean(danger),
+})
+
 /** The one question that can be open. `answer` also hides it. */
 export const question = reactive({
   show: false,
   icon: '',
   title: '',
   text: '',
+  buttons: buttonsOf({}),
   answer: (_yes: boolean) => {},
 })
 
@@ -59,6 +72,7 @@ export function askConfirm(text: string, options: ConfirmOptions = {}): Promise<
       icon: options.icon || '❓',
       title: options.title || '确认操作',
       text,
+      buttons: buttonsOf(options),
       answer(yes: boolean) {
         question.show = false
         resolve(yes)
@@ -77,6 +91,8 @@ export const entry = reactive({
   placeholder: '',
   hint: '',
   password: false,
+  maxLength: 0,
+  buttons: buttonsOf({}),
   answer: (_text: string | null) => {},
 })
 
@@ -93,6 +109,8 @@ export function askText(text: string, options: PromptOptions = {}): Promise<stri
       placeholder: options.placeholder ?? '',
       hint: options.hint ?? '',
       password: Boolean(options.password),
+      maxLength: options.maxLength ?? 64,
+      buttons: buttonsOf(options),
       answer(typed: string | null) {
         entry.show = false
         resolve(typed)
