@@ -72,7 +72,7 @@ export function createApp(service: Service) {
   }
   app.onError((failure, c) => {
     if (failure instanceof HTTPException) return c.json(refusalBody(failure.message), failure.status)
-    if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
+    if (failure instanceof ModelFailure) return c.json(refusalBody(failure.message), 502)
     console.error(failure)
     service.store
       .use(records)

@@ -13,6 +13,7 @@ export async function testPeer() {
     SPEECH_MODEL: 'speech-model',
     RECOGNITION_MODEL: 'recognition-model',
   }
-  onTestFinished(() => peer.stop())
+  // Not awaited: after an aborted call fetch keeps a spare connection open for seconds
+  onTestFinished(() => void peer.stop())
   return { peer, environment }
 }
