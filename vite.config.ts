@@ -24,7 +24,7 @@ function serviceInDev(): Plugin {
     async configureServer(server) {
       const { runner } = server.environments.service as RunnableDevEnvironment
       const load = <T>(path: string) => runner.import<T>(here(path))
-      const { openService } = await load<typeof import('./service/service.ts')>('service/service.ts')
+      const { openService } = await load<typeof import('./service/openService.ts')>('service/openService.ts')
       const { loadEnvFile } = await load<typeof import('./service/envFile.ts')>('service/envFile.ts')
       const { writerNotice } = await load<typeof import('./service/engines/endpoints.ts')>(
         'service/engines/endpoints.ts',

@@ -1,5 +1,4 @@
 import { Hono } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
 import { HTTPException } from 'hono/http-exception'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
@@ -22,7 +21,7 @@ import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
 import { refusalBody } from './guards/refusal.ts'
 import { answerRepeats } from './guards/repeats.ts'
-import { largestBody } from './guards/requestBody.ts'
+import { limitBody } from './guards/requestBody.ts'
 import { cloud } from './outside/cloud.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
@@ -37,13 +36,7 @@ export function createApp(service: Service) {
   })
   for (const path of ['/api/*', '/outside/*']) {
     app.use(path, ownPages(service))
-    app.use(
-      path,
-      bodyLimit({
-        maxSize: largestBody,
-        onError: (c) => c.json(refusalBody('文件过大，最大 20MB'), 413),
-      }),
-    )
+    app.use(path, limitBody)
     app.use(path, authenticate(service), answerRepeats(service))
   }
 

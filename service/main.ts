@@ -3,8 +3,8 @@ import { serve } from '@hono/node-server'
 import { createApp } from './app.ts'
 import { writerNotice } from './engines/endpoints.ts'
 import { loadEnvFile } from './envFile.ts'
+import { openService } from './openService.ts'
 import { pages } from './pages.ts'
-import { openService } from './service.ts'
 
 const service = openService(loadEnvFile(process.env))
 const { settings } = service

@@ -20,6 +20,10 @@ export interface ServiceSettings {
   models: Record<EngineKind, Endpoint | undefined>
   /** The speech model's voice for characters whose own it doesn't know. */
   speechVoice: string
+  /** The carrier's stand-in believes every token, so anybody could open accounts with it: off unless asked for. */
+  oneTapLogin: boolean
+  /** Verification codes sent in an hour, over all phone numbers and e-mail addresses. */
+  codesPerHour: number
   /** How long the built-in writer takes over its replies: 1 like a person, 0 not at all. */
   replyPace: number
   /** So many messages the first user finds in one conversation; for measurements only. */
@@ -31,7 +35,7 @@ export interface ServiceSettings {
   geocodingBase: string
 }
 
-const withoutEnd = (address: string) => address.replace(/\/+$/, '')
+const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
 function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
   const { MODEL_BASE_URL, MODEL_KEY, SPEECH_BASE_URL, SPEECH_KEY } = environment
@@ -60,6 +64,8 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     },
     models: modelsFrom(environment),
     speechVoice: environment.SPEECH_VOICE || 'alloy',
+    oneTapLogin: environment.ONE_TAP_LOGIN === '1',
+    codesPerHour: Number(environment.CODES_PER_HOUR) || 30,
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),

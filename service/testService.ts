@@ -43,7 +43,12 @@ export function testService(environment: NodeJS.ProcessEnv = {}) {
           else cookies.delete(name)
         }
         const answer = (await response.json().catch(() => ({}))) as object
-        return { status: response.status, ...answer } as { status: number; [member: string]: unknown }
+        // A refusal has a member `status` of its own, always 'error'
+        const refused = response.ok ? {} : { status: response.status }
+        return { status: response.status, ...answer, ...refused } as {
+          status: number
+          [member: string]: unknown
+        }
       }
     },
     logIn: (credits = 500) => {

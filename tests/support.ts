@@ -43,6 +43,7 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
           SPEECH_BASE_URL: '',
           FIRST_USER_PHONE: '13800000000',
           FIRST_USER_PASSWORD: 'paper-and-ink',
+          CODES_PER_HOUR: '10000', // Every test registers a user of its own
           REPLY_PACE: '0.1',
         },
         stdio: ['ignore', 'pipe', 'inherit'],

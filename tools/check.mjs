@@ -13,7 +13,10 @@ function step(name, tool, ...args) {
   // Playwright sets FORCE_COLOR itself and Node warns when NO_COLOR stands beside it.
   const plain = tool === 'playwright' ? { FORCE_COLOR: '0' } : { NO_COLOR: '1' }
   const env = { ...process.env, ...plain, PLAYWRIGHT_JSON_OUTPUT_FILE: `${reports}/browser.json` }
-  const child = spawn(`node_modules/.bin/${tool}`, args, { env, stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn(tool === 'node' ? process.execPath : `node_modules/.bin/${tool}`, args, {
+    env,
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => (output += data))
   return new Promise((resolve) => {
@@ -40,6 +43,7 @@ const results = await Promise.all([
   step('types', 'vue-tsc', '--build'),
   step('biome', 'biome', 'check', '.'),
   step('oxlint', 'oxlint', '--type-aware', '--deny-warnings'),
+  step('layers', 'node', 'tools/layers/check.mjs'),
   step(
     'unit',
     'vitest',

@@ -6,7 +6,7 @@ export function isBelow(address: string, base: string): boolean {
   try {
     const { origin, pathname } = new URL(address, location.href)
     const root = new URL(base, location.href)
-    return origin === root.origin && `${pathname}/`.startsWith(`${root.pathname.replace(/\/+$/, '')}/`)
+    return origin === root.origin && `${pathname}/`.startsWith(`${root.pathname.replace(/(?<!\/)\/+$/, '')}/`)
   } catch {
     return false
   }

@@ -18,7 +18,8 @@ test('agents are saved whole and belong to one account', async () => {
     ],
   })
   expect(await mine('/api/agent/profile/save', { agent: { id: ' ', name: '谁' } })).toMatchObject({
-    status: 'error',
+    status: 400,
+    error: '参数错误',
   })
   await mine('/api/agent/profile/delete', { agentId: 'a1' })
   expect(await mine('/api/agent/profile/list')).toMatchObject({ agents: [{ id: 'a2' }] })

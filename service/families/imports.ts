@@ -1,8 +1,12 @@
 import { Hono } from 'hono'
+import * as v from 'valibot'
 import { loggedIn } from '../guards/authentication.ts'
+import { checkedForm } from '../guards/checkedBody.ts'
 import type { Service } from '../service.ts'
 
 const PREVIEW = 200
+
+const Upload = v.object({ file: v.file(), slug: v.optional(v.string()) })
 
 /** Exported chats come in UTF-8, from older phones and computers in GB 18030 or UTF-16. Undefined for what isn't text. */
 function textOf(bytes: Uint8Array): string | undefined {
@@ -32,8 +36,7 @@ export function imports(_service: Service) {
 
   /** With a `slug` the file is for a character in the making, else the wizard has yet to be opened for it. */
   routes.post('/upload', async (c) => {
-    const { file, slug } = await c.req.parseBody().catch(() => ({ file: undefined, slug: undefined }))
-    if (!(file instanceof File)) return c.json({ error: '请选择聊天记录文件' }, 400)
+    const { file, slug } = await checkedForm(c, Upload, { error: '请选择聊天记录文件' })
     const text = textOf(new Uint8Array(await file.arrayBuffer()))
     if (text === undefined) return c.json({ error: '只能导入文本格式的聊天记录' }, 400)
     if (!text) return c.json({ error: '文件里没有聊天记录' }, 400)

@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import * as v from 'valibot'
 import { Refusal } from './refusal.ts'
-import { jsonLimits, readJson } from './requestBody.ts'
+import { jsonLimits, readForm, readJson } from './requestBody.ts'
 
 const wrongInput = '参数错误'
 
@@ -43,14 +43,20 @@ export const checkedQuery = <Schema extends v.GenericSchema>(
   options?: Checking,
 ) => checked(schema, c.req.query(), options)
 
-/** A multipart form as the schema describes it: `v.file()` for a file, texts for the rest. */
+/** A multipart form as the schema describes it: `v.file()` for a file, `fileList` for several, texts for the rest. */
 export async function checkedForm<Schema extends v.GenericSchema>(
   c: Context,
   schema: Schema,
   options?: Checking,
 ): Promise<v.InferOutput<Schema>> {
-  return checked(schema, await c.req.parseBody().catch(() => undefined), options)
+  return checked(schema, await readForm(c), options)
 }
+
+/** The files of a form field that may be sent more than once. */
+export const fileList = v.pipe(
+  v.union([v.file(), v.array(v.file())]),
+  v.transform((files) => [files].flat()),
+)
 
 /** A whole number in a query or form, brought into `min`..`max`; `fallback` when it is missing or empty. */
 export const wholeNumber = (fallback: number, min: number, max: number) =>

@@ -1,4 +1,9 @@
-import { expect, test } from 'vitest'
+import { once } from 'node:events'
+import { Agent, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { serve } from '@hono/node-server'
+import { expect, onTestFinished, test } from 'vitest'
+import { createApp } from '../app.ts'
 import { testService } from '../testService.ts'
 
 test.each([
@@ -37,7 +42,7 @@ test('a body over 20 MB is refused, also when its size is not told', async () =>
     duplex: 'half',
   } as RequestInit)
   expect(response.status).toBe(413)
-  expect(await response.json()).toEqual({ success: false, error: '文件过大，最大 20MB' })
+  expect(await response.json()).toMatchObject({ success: false, error: '文件过大，最大 20MB' })
 })
 
 test('unknown paths and broken bodies are answered with JSON', async () => {
@@ -55,4 +60,60 @@ test('what is nested too deep to be written down again is refused like any wrong
   const body = `{"a":${'['.repeat(20_000)}${']'.repeat(20_000)}}`
   expect(await ask('/api/settings', {}, { body })).toMatchObject({ status: 400 })
   expect(await ask('/api/settings')).toMatchObject({ status: 200, first_launch: true })
+})
+
+test.each([
+  [
+    'a long text where no picture belongs',
+    '/api/server/login',
+    JSON.stringify({ username: 'a'.repeat(300_000) }),
+    413,
+  ],
+  ['20 MB of brackets', '/api/settings', '['.repeat(20_000_000), 400],
+  ['millions of wrong items', '/api/settings', `{"models":[${'1,'.repeat(9_000_000)}1]}`, 413],
+  ['a picture as text', '/api/settings', JSON.stringify({ wallpaper: 'a'.repeat(5_000_000) }), 200],
+  [
+    'brackets and quotes inside a text',
+    '/api/settings',
+    JSON.stringify({ a: '\\', b: '"[{'.repeat(999) }),
+    200,
+  ],
+])('JSON limits: %s', async (_what, path, body, status) => {
+  const { ask, logIn } = testService()
+  expect((await ask(path, { method: 'POST', headers: logIn().headers, body })).status).toBe(status)
+})
+
+test('a form of thousands of parts is refused before it is parsed', async () => {
+  const { ask, logIn } = testService()
+  const body = new FormData()
+  for (let part = 0; part < 2000; part++) body.append('slug', 'a')
+  expect((await ask('/api/import/upload', { method: 'POST', headers: logIn().headers, body })).status).toBe(
+    413,
+  )
+})
+
+test.each([
+  ['a route that takes no body', '/api/server/logout', 200_000, 200],
+  ['a request without a login', '/api/settings', 3_000_000, 401],
+  ['a body over the small limit', '/api/server/login', 3_000_000, 413],
+])('the connection outlives an unread body: %s', async (_what, path, size, status) => {
+  const server = serve({ fetch: createApp(testService().service).fetch, hostname: '127.0.0.1', port: 0 })
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 })
+  onTestFinished(() => {
+    agent.destroy()
+    server.close()
+  })
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const post = (path: string, body: string) =>
+    new Promise((resolve, reject) => {
+      const headers = { 'idempotency-key': String(body.length) }
+      request({ host: '127.0.0.1', port, path, method: 'POST', agent, headers }, (response) =>
+        response.resume().on('end', () => resolve(response.statusCode)),
+      )
+        .on('error', reject)
+        .end(body)
+    })
+  expect(await post(path, 'a'.repeat(size))).toBe(status)
+  expect(await post('/api/server/logout', '{}')).toBe(200)
 })

@@ -1,8 +1,10 @@
 import type { Context } from 'hono'
-import { Refusal } from './refusal.ts'
+import { bodyLimit } from 'hono/body-limit'
+import { createMiddleware } from 'hono/factory'
+import { Refusal, refusalBody } from './refusal.ts'
 
 /** 20 MB of file, and what a form adds around it. */
-export const largestBody = 20 * 1024 * 1024 + 64 * 1024
+const largestBody = 20 * 1024 * 1024 + 64 * 1024
 
 interface JsonLimit {
   bytes: number
@@ -67,3 +69,44 @@ export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
     return undefined
   }
 }
+
+/** Each part costs the parser time, whatever its size. */
+const mostFormParts = 200
+
+/** A multipart body by field name, with a list where a name is repeated; undefined when it is none. */
+export async function readForm(c: Context): Promise<Record<string, unknown> | undefined> {
+  const type = c.req.header('content-type') ?? ''
+  const boundary = /^multipart\/form-data; ?boundary="?([^";]{1,70})"?$/i.exec(type)?.[1]
+  const body = boundary && (await c.req.arrayBuffer().catch(() => undefined))
+  if (!body) return undefined
+  const bytes = Buffer.from(body)
+  let parts = 0
+  for (let at = bytes.indexOf(`--${boundary}`); at !== -1; at = bytes.indexOf(`--${boundary}`, at + 1)) {
+    if (parts++ > mostFormParts) throw new Refusal(413, jsonLimits.small.error)
+  }
+  const form = await new Response(body, { headers: { 'content-type': type } })
+    .formData()
+    .catch(() => undefined)
+  if (!form) return undefined
+  return Object.fromEntries(
+    [...form.keys()].map((name) => {
+      const values = form.getAll(name)
+      return [name, values.length > 1 ? values : values[0]]
+    }),
+  )
+}
+
+// The rest of such a body is never read, so its connection can't carry another request
+const refuseHugeBody = (c: Context) =>
+  c.json(refusalBody(jsonLimits.large.error), 413, { connection: 'close' })
+const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: refuseHugeBody })
+
+/**
+ * The limit of every request, whoever reads its body. A body of known length is left untouched: once its stream is
+ * opened, Node no longer discards what a route doesn't read, and the next request on the connection is reset.
+ */
+export const limitBody = createMiddleware(async (c, next) => {
+  const length = c.req.header('content-length')
+  if (length === undefined || c.req.header('transfer-encoding')) return limitWhileReading(c, next)
+  return Number(length) > largestBody ? refuseHugeBody(c) : next()
+})

@@ -28,7 +28,7 @@ const withoutSecrets = (text: string) =>
   text
     .slice(0, 4000)
     .replace(/\/\/[^\s/]+@/g, '//…@')
-    .replace(/\beyJ[\w-]+\.[\w-]+(\.[\w-]+)?/g, '…')
+    .replace(/(?<![\w-])eyJ[\w-]+\.[\w-]+(\.[\w-]+)?/g, '…')
     .replace(/\b(Bearer|Basic) +\S+/gi, '$1 …')
     .replace(/\b(sk|key|ak)-[\w*-]{4,}/gi, '…')
     .replace(/((?:api[_-]?key|token|password|secret)["']?\s*[:=]\s*["']?)[^\s"'&,}]+/gi, '$1…')

@@ -7,7 +7,7 @@ export const spoken = (reply: string) => reply.replace(/<think>[\s\S]*?(<\/think
 export function bubblesOf(reply: string, isUnsplit: boolean): string[] {
   const text = spoken(reply)
   // Code and lists need their lines
-  if (/^(```|\s*([-*]|\d+[.、]) )/m.test(text)) return [text]
+  if (/^(```|[ \t\u3000]*([-*]|\d+[.、]) )/m.test(text)) return [text]
   const lines = text
     .split(/\n+/)
     .map((line) => line.trim())

@@ -1,9 +1,10 @@
 /** A message as one line of a list: pictures, songs and stickers by name, everything else as it was written. */
 export function previewOf(content: string, more: string | null): string {
+  // Each pattern gives up at the next opening bracket, so that a text full of unclosed ones is read only once
   const words = content
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, '[图片]')
-    .replace(/\[music:([^|\]]+)[^\]]*\]/g, '[音乐] $1')
-    .replace(/\[表情：([^\]]+)\]/g, '[$1]')
+    .replace(/!\[[^[\]]*\]\([^()]*\)/g, '[图片]')
+    .replace(/\[music:([^|[\]]+)(?:\|[^[\]]*)?\]/g, '[音乐] $1')
+    .replace(/\[表情：([^[\]]+)\]/g, '[$1]')
     .replaceAll('[VOICE]', '')
     .replace(/\s+(===\s+)?/g, ' ')
     .trim()

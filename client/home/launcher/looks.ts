@@ -7,7 +7,15 @@ const colourFunctions = /^(rgba?|hsla?|oklch|(repeating-)?(linear|radial|conic)-
  */
 export function isPlainBackground(value: unknown): value is string {
   if (typeof value !== 'string' || !/^[\w\s#%.,()-]+$/.test(value)) return false
-  return [...value.matchAll(/([\w-]*)\s*\(/g)].every(([, name = '']) => colourFunctions.test(name))
+  const beforeBrackets = value.split('(').slice(0, -1)
+  return beforeBrackets.every((part) =>
+    colourFunctions.test(
+      part
+        .trimEnd()
+        .split(/[^\w-]/)
+        .at(-1) ?? '',
+    ),
+  )
 }
 
 const cells = (count: number) => `calc(${count} * var(--step))`

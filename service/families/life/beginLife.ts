@@ -7,7 +7,10 @@ import { friends, settingIn, worldOf } from './worlds.ts'
 
 /** A life on its first morning. The profile, when there is one, decides the world. */
 export function beginLife(name: string, profile: LifeProfile | null, today: string, random: Random): Life {
-  const words = Object.values(profile ?? {}).join(' ')
+  const words = Object.values(profile ?? {})
+    .flat()
+    .filter((value) => typeof value === 'string')
+    .join(' ')
   const setting = settingIn(words)
   const world = worldOf(setting)
   const home = pick(world.homes, random)

@@ -1,5 +1,7 @@
 import type { Context } from 'hono'
 import * as v from 'valibot'
+import { Refusal } from '../../guards/refusal.ts'
+import { jsonLimits, readJson } from '../../guards/requestBody.ts'
 
 /** What people type into the login page; the rules are the same there. */
 export const Text = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(128)), '')
@@ -32,16 +34,13 @@ export const FirstPassword = v.pipe(
 /** An existing password may be older than the rules. */
 export const TypedPassword = v.optional(v.pipe(v.string(), v.maxLength(64)), '')
 
-type Entries<Schema extends v.GenericSchema> =
-  { ok: true; entries: v.InferOutput<Schema> } | { ok: false; refusal: { success: false; error: string } }
-
-/** The posted entries, or the refusal that tells the first one that is wrong. */
+/** The posted entries; the refusal tells the first one that is wrong in that entry's own words. */
 export async function readEntries<Schema extends v.GenericSchema>(
   c: Context,
   schema: Schema,
-): Promise<Entries<Schema>> {
-  const body: unknown = await c.req.json().catch(() => undefined)
-  const checked = v.safeParse(schema, body, { message: '参数错误', abortPipeEarly: true })
-  if (checked.success) return { ok: true, entries: checked.output }
-  return { ok: false, refusal: { success: false, error: checked.issues[0].message } }
+): Promise<v.InferOutput<Schema>> {
+  const body = await readJson(c, jsonLimits.small)
+  const checked = v.safeParse(schema, body, { message: '参数错误', abortEarly: true })
+  if (!checked.success) throw new Refusal(400, checked.issues[0].message)
+  return checked.output
 }

@@ -16,8 +16,12 @@ beforeEach(() => {
   }
 })
 
-function phoneOwner() {
-  const made = testService({ FIRST_USER_PHONE: '13800000000', FIRST_USER_PASSWORD: 'paper-and-ink' })
+function phoneOwner(environment: NodeJS.ProcessEnv = {}) {
+  const made = testService({
+    FIRST_USER_PHONE: '13800000000',
+    FIRST_USER_PASSWORD: 'paper-and-ink',
+    ...environment,
+  })
   seedFirstUser(made.service)
   const sentCodes = () =>
     readFileSync(join(made.settings.dataFolder, 'outbox.log'), 'utf8').match(/(?<=验证码 )\d{6}/g) ?? []
@@ -162,7 +166,7 @@ test('nobody slips in by the old password while a new one is being set', async (
 })
 
 test('one tap opens an account of this browser only, which gets its password once', async () => {
-  const { browser } = phoneOwner()
+  const { browser } = phoneOwner({ ONE_TAP_LOGIN: '1' })
   const [mine, other] = [browser(), browser()]
   const first = await mine('/api/server/phone-auth-login', { token: 'carrier' })
   expect(first).toMatchObject({ success: true, is_new: true, need_password: true })
@@ -196,4 +200,41 @@ test('an e-mail address registers once and then logs in', async () => {
   expect(await enter('register')).toMatchObject({ success: true, username: 'rain@example.com' })
   expect(await enter('register')).toMatchObject({ error: '该邮箱已注册，请直接登录' })
   expect(await enter('login')).toMatchObject({ success: true })
+})
+
+test('one tap opens no account unless the setting allows it', async () => {
+  const ask = phoneOwner().browser()
+  expect(await ask('/api/server/phone-auth-login', { token: 'anything' })).toMatchObject({ success: false })
+  expect(await ask('/api/server/startup-data')).toMatchObject({ status: 401 })
+})
+
+test('ten wrong passwords, also side by side, close the login and the change for ten minutes', async () => {
+  const { browser } = phoneOwner()
+  const [owner, stranger] = [browser(), browser()]
+  const logIn = (ask: typeof owner, password: string) =>
+    ask('/api/server/login', { username: '13800000000', password })
+  const change = (old_password: string) =>
+    owner('/api/server/password', { old_password, new_password: 'abc123' }, { method: 'PUT' })
+  await logIn(owner, 'paper-and-ink')
+  await change('wrong')
+
+  const guesses = await Promise.all(
+    Array.from({ length: 30 }, (_, count) => logIn(stranger, `guess${count}`)),
+  )
+  expect(guesses.filter(({ status }) => status === 401)).toHaveLength(9)
+  const tooMany = { success: false, error: '尝试次数过多，请稍后再试' }
+  expect(await logIn(stranger, 'paper-and-ink')).toMatchObject(tooMany)
+  expect(await change('paper-and-ink')).toMatchObject(tooMany)
+
+  vi.setSystemTime(Date.now() + 10 * 60_000)
+  expect(await logIn(owner, 'paper-and-ink')).toMatchObject({ success: true })
+})
+
+test('codes are limited over all numbers and addresses together', async () => {
+  const ask = phoneOwner({ CODES_PER_HOUR: '2' }).browser()
+  expect(await ask('/api/server/send-code', { phone })).toMatchObject({ success: true })
+  expect(await ask('/api/server/send-email-code', { email: 'a@b.cn' })).toMatchObject({ success: true })
+  expect(await ask('/api/server/send-code', { phone: '13911113333' })).toMatchObject({ status: 429 })
+  vi.setSystemTime(Date.now() + 3600_000)
+  expect(await ask('/api/server/send-code', { phone: '13911113333' })).toMatchObject({ success: true })
 })

@@ -2,7 +2,9 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { CarrierLoginReply } from '../../../contract/account.ts'
 import { type AuthEnv, endLogin, renewLogin } from '../../guards/authentication.ts'
+import type { GuessLimit } from '../../guards/limits.ts'
 import { hashPassword, isPassword } from '../../guards/passwords.ts'
+import { Refusal } from '../../guards/refusal.ts'
 import { numberOfThisPhone } from '../../outside/carrier.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
 import type { Service } from '../../service.ts'
@@ -35,18 +37,16 @@ const Registration = v.object({
 export const wrongCode = { success: false, error: '验证码错误或已过期' }
 
 /** The ways into an account, and out of it. */
-export function login(service: Service) {
+export function login(service: Service, guesses: GuessLimit) {
   const { store, now } = service
   const people = store.use(accounts)
   const sentCodes = store.use(codes)
 
   return new Hono<AuthEnv>()
     .post('/login', async (c) => {
-      const posted = await readEntries(c, PasswordLogin)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { username, password, remember_me } = posted.entries
+      const { username, password, remember_me } = await readEntries(c, PasswordLogin)
       const account = people.byPhone(username)
-      const isRight = await isPassword(password, account?.password)
+      const isRight = await guesses.attempt(username, () => isPassword(password, account?.password))
       // One answer for all, so that nobody learns which numbers have an account; the old password ends with a reset
       // that came while it was looked at
       if (!account || !isRight || people.byId(account.id)?.password !== account.password) {
@@ -56,9 +56,7 @@ export function login(service: Service) {
     })
 
     .post('/phone-login', async (c) => {
-      const posted = await readEntries(c, CodeLogin)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { phone, code } = posted.entries
+      const { phone, code } = await readEntries(c, CodeLogin)
       const known = people.byPhone(phone)
       // A registration that got stuck after this step begins again with the same code
       const accepted = known?.password ? (['fresh'] as const) : (['fresh', 'checked'] as const)
@@ -67,9 +65,7 @@ export function login(service: Service) {
     })
 
     .post('/register', async (c) => {
-      const posted = await readEntries(c, Registration)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { phone, password, code, nickname, invite_code } = posted.entries
+      const { phone, password, code, nickname, invite_code } = await readEntries(c, Registration)
       if (!sentCodes.take(phone, code, now(), ['fresh', 'checked'], 'spent')) return c.json(wrongCode, 400)
       const hashed = await hashPassword(password)
       const known = people.byPhone(phone)
@@ -80,9 +76,7 @@ export function login(service: Service) {
     })
 
     .post('/login-by-email', async (c) => {
-      const posted = await readEntries(c, EmailLogin)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { email, code, type, remember_me } = posted.entries
+      const { email, code, type, remember_me } = await readEntries(c, EmailLogin)
       if (!sentCodes.take(email, code, now(), ['fresh'], 'spent')) return c.json(wrongCode, 400)
       const known = people.byEmail(email)
       if (type === 'login' && !known) return c.json({ success: false, error: '该邮箱尚未注册' }, 404)
@@ -93,8 +87,8 @@ export function login(service: Service) {
     })
 
     .post('/phone-auth-login', async (c) => {
-      const posted = await readEntries(c, CarrierLogin)
-      if (!posted.ok) return c.json(posted.refusal, 400)
+      if (!service.settings.oneTapLogin) throw new Refusal(403, '一键登录未开启，请用验证码登录')
+      await readEntries(c, CarrierLogin)
       const phone = numberOfThisPhone(c, service)
       const known = people.byPhone(phone)
       const account = known ?? openAccount(service, { phone })

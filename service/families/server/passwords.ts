@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { readToken } from '../../guards/accessToken.ts'
 import { loggedIn } from '../../guards/authentication.ts'
+import type { GuessLimit } from '../../guards/limits.ts'
 import { hashPassword, isPassword } from '../../guards/passwords.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
@@ -15,16 +16,14 @@ const First = v.object({ phone: Phone, new_password: FirstPassword, access_token
 const Reset = v.object({ phone: Phone, code: Code, new_password: Password })
 const Change = v.object({ old_password: TypedPassword, new_password: Password })
 
-export function passwords(service: Service) {
+export function passwords(service: Service, guesses: GuessLimit) {
   const { store, now } = service
   const people = store.use(accounts)
   const held = store.use(logins)
 
   return new Hono<{ Variables: { account: number; login: { id: string } } }>()
     .post('/set-password', async (c) => {
-      const posted = await readEntries(c, First)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { phone, new_password, access_token } = posted.entries
+      const { phone, new_password, access_token } = await readEntries(c, First)
       const token = await readToken(service, access_token)
       const isHeld = token && token.exp * 1000 > now() && held.byId(token.login, now())
       const account = isHeld ? people.byId(token.user_id) : undefined
@@ -39,24 +38,25 @@ export function passwords(service: Service) {
     })
 
     .post('/reset-password', async (c) => {
-      const posted = await readEntries(c, Reset)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { phone, code, new_password } = posted.entries
+      const { phone, code, new_password } = await readEntries(c, Reset)
       if (!store.use(codes).take(phone, code, now(), ['fresh'], 'spent')) return c.json(wrongCode, 400)
       const account = people.byPhone(phone)
       if (!account) return c.json({ success: false, error: '该手机号尚未注册' }, 404)
       people.setPassword(account.id, await hashPassword(new_password))
       // Whoever knew the old password is out
       held.endAll(account.id)
+      guesses.clear(phone)
       return c.json(await openLogin(c, service, account))
     })
 
     .put('/password', loggedIn, async (c) => {
-      const posted = await readEntries(c, Change)
-      if (!posted.ok) return c.json(posted.refusal, 400)
-      const { old_password, new_password } = posted.entries
+      const { old_password, new_password } = await readEntries(c, Change)
       const account = people.byId(c.get('account'))
-      const isRight = account && (await isPassword(old_password, account.password))
+      const isRight =
+        account &&
+        (await guesses.attempt(account.phone ?? `account ${account.id}`, () =>
+          isPassword(old_password, account.password),
+        ))
       if (
         !isRight ||
         !people.replacePassword(account.id, account.password, await hashPassword(new_password))

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { guessLimit } from '../../guards/limits.ts'
 import type { Service } from '../../service.ts'
 import { account } from './account.ts'
 import { codes } from './codes.ts'
@@ -10,10 +11,11 @@ const noCard = { active: false, card_id: 0, hours: 0, usage_days: 0, expire_at: 
 
 /** The account family, and what the client asks before anybody has logged in. */
 export function server(service: Service) {
+  const passwordGuesses = guessLimit(service)
   const routes = new Hono()
-    .route('/', login(service))
+    .route('/', login(service, passwordGuesses))
     .route('/', codes(service))
-    .route('/', passwords(service))
+    .route('/', passwords(service, passwordGuesses))
     .route('/', account(service))
 
   routes.get('/chatcard-status', (c) => c.json(noCard))

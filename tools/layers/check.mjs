@@ -1,0 +1,22 @@
+// Checks every import against the layers in rules.mjs. Circles of imports are the linter's part.
+import { readdirSync, readFileSync } from 'node:fs'
+import { posix } from 'node:path'
+import { importsIn, objection } from './objection.mjs'
+
+const files = ['client', 'service', 'contract']
+  .flatMap((root) =>
+    readdirSync(root, { recursive: true, encoding: 'utf8' }).map(
+      (path) => `${root}/${path.replaceAll('\\', '/')}`,
+    ),
+  )
+  .filter((file) => /\.(ts|js|mjs|vue|css)$/.test(file) && !file.startsWith('client/public/'))
+
+for (const file of files) {
+  for (const path of importsIn(readFileSync(file, 'utf8'))) {
+    const target = posix.join(posix.dirname(file), path)
+    const reason = objection(file, target)
+    if (!reason) continue
+    console.error(`${file} imports ${target}: ${reason} See tools/layers/rules.mjs.`)
+    process.exitCode = 1
+  }
+}

@@ -1,0 +1,46 @@
+// Who may import whom. Each entry is the beginning of a path, so a folder ends with a slash.
+
+/** What the client's subsystems offer their neighbours. To share a module, add its line here. */
+export const offered = [
+  'characters/deleteSkill',
+  'characters/importedChat',
+  'characters/shared/',
+  'conversation/chatkit/',
+  'home/backgrounds/',
+  'home/launcher/launcherStore',
+  'life/lifeClient',
+  'life/pet/',
+  'media/music/',
+  'media/voice/',
+]
+
+/**
+ * The shell knows screens only through its route table, and through files that it collects from all subsystems by name
+ * (a glob, as for `overlays.ts`).
+ */
+export const routeTables = ['shell/routes']
+
+/** The exception: the session loads and resets the pet's state, and the status bar shows it. */
+export const knownToShell = ['life/pet/petState']
+
+/** The service's folders from the bottom up: each may import those before it. A new folder needs its place here. */
+export const serviceLayers = [
+  'store/',
+  'guards/',
+  'portraits/',
+  'engines/',
+  'money/',
+  'writer/',
+  'seeds/',
+  'outside/',
+  'families/',
+]
+
+/** Every layer may import the small modules at the service's root, and these: */
+export const openToAllLayers = ['guards/pictures.ts']
+
+/** So that no layer reaches the upper ones by way of the root, the modules there count as this layer. */
+export const layerOfRoot = 'writer/'
+
+/** The files that put the service together: they know every folder, and no folder knows them. */
+export const serviceAssembly = ['main.ts', 'app.ts', 'openService.ts']
