@@ -113,6 +113,14 @@ test('a life can be taken along, whatever sign its name ends with', async () => 
   expect(await file.text()).toContain('时间线')
 })
 
+test('an endless name and members of any form neither stop a life nor overflow the header of its file', async () => {
+  const { ask, app, headers } = world()
+  const meta = { name: '林'.repeat(20_000), extra: { toString: 1 }, tags: [{ toString: 1 }] }
+  expect((await ask('lin/enable', { meta })).reply).toMatchObject({ success: true })
+  const file = await app.ask('/api/agent/life/lin/export', { headers })
+  expect(file.headers.get('content-disposition')).toMatch(/^.{100,700}\.txt$/)
+})
+
 test('the diary stays closed until the character knows the user', async () => {
   const { ask } = world()
   await ask('lin/enable', { meta: null })
