@@ -33,7 +33,11 @@ function serviceInDev(): Plugin {
       console.log(writerNotice(service.settings.models.text))
       const { withAddresses } = await load<typeof import('./service/pages.ts')>('service/pages.ts')
       fill = (page) => withAddresses(page, service.settings)
-      server.httpServer?.once('close', () => service.store.close())
+      let stopJobs = () => {}
+      server.httpServer?.once('close', () => {
+        stopJobs()
+        service.store.close()
+      })
       // One app until its sources change, since it remembers the requests that are under way
       let made:
         | { by: unknown; app: { fetch: (request: Request) => Response | Promise<Response> } }
@@ -41,7 +45,12 @@ function serviceInDev(): Plugin {
       const answer = getRequestListener(
         async (request) => {
           const { createApp } = await load<typeof import('./service/app.ts')>('service/app.ts')
-          if (made?.by !== createApp) made = { by: createApp, app: createApp(service) }
+          const { scheduler } = await load<typeof import('./service/scheduler.ts')>('service/scheduler.ts')
+          if (made?.by !== createApp) {
+            made = { by: createApp, app: createApp(service) }
+            stopJobs()
+            stopJobs = scheduler(service).start()
+          }
           return made.app.fetch(request)
         },
         {

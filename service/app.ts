@@ -22,6 +22,7 @@ import { ownPages } from './guards/ownPages.ts'
 import { refusalBody } from './guards/refusal.ts'
 import { answerRepeats } from './guards/repeats.ts'
 import { limitBody } from './guards/requestBody.ts'
+import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
@@ -29,6 +30,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
+  refundAbandonedWork(service)
 
   app.use('*', async (c, next) => {
     await next()

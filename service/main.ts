@@ -3,6 +3,7 @@ import { serve } from '@hono/node-server'
 import { createApp } from './app.ts'
 import { writerNotice } from './engines/endpoints.ts'
 import { loadEnvFile } from './envFile.ts'
+import { scheduler } from './scheduler.ts'
 import { openService } from './openService.ts'
 import { pages } from './pages.ts'
 
@@ -10,6 +11,8 @@ const service = openService(loadEnvFile(process.env))
 const { settings } = service
 const app = createApp(service)
 app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), settings))
+
+const stopJobs = scheduler(service).start()
 
 const server = serve(
   { fetch: app.fetch, hostname: settings.host, port: settings.port },
@@ -31,6 +34,7 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
+    stopJobs()
     server.close(() => {
       service.store.close()
       process.exit(0)

@@ -1,11 +1,11 @@
-import { newId } from '../kit/ids.ts'
+import { newKey } from '../kit/ids.ts'
 
-/** After this time the same write is a new wish, not the old one tapped again. */
+/** After this time the same write is a new intention, not the old one tapped again. */
 const KEPT = 5 * 60_000
 
 interface Unanswered {
   family: string
-  print: string
+  fingerprint: string
   key: string
   at: number
 }
@@ -18,7 +18,7 @@ export const isWrite = ({ method = 'GET' }: RequestInit) => !/^(get|head|options
 const familyOf = (url: string) => new URL(url, location.href).pathname.split('/', 3).join('/')
 
 /** Only text can be compared; a form with files is a new one each time. */
-const printOf = (url: string, { method, body }: RequestInit) =>
+const fingerprintOf = (url: string, { method, body }: RequestInit) =>
   body instanceof Object ? undefined : `${method} ${new URL(url, location.href)} ${body ?? ''}`
 
 /**
@@ -26,16 +26,18 @@ const printOf = (url: string, { method, body }: RequestInit) =>
  * user who taps again isn't charged again.
  */
 export function writeKey(url: string, init: RequestInit): string {
-  const print = printOf(url, init)
-  const open = unanswered.find((write) => write.print === print && Date.now() - write.at < KEPT)
-  return open?.key ?? newId('w-')
+  const fingerprint = fingerprintOf(url, init)
+  const open = unanswered.find((write) => write.fingerprint === fingerprint && Date.now() - write.at < KEPT)
+  return open?.key ?? newKey('w-')
 }
 
 export function rememberUnanswered(url: string, init: RequestInit, key: string) {
-  const print = printOf(url, init)
-  if (print === undefined) return
-  const others = unanswered.filter((write) => write.print !== print && Date.now() - write.at < KEPT)
-  unanswered = [...others, { family: familyOf(url), print, key, at: Date.now() }]
+  const fingerprint = fingerprintOf(url, init)
+  if (fingerprint === undefined) return
+  const others = unanswered.filter(
+    (write) => write.fingerprint !== fingerprint && Date.now() - write.at < KEPT,
+  )
+  unanswered = [...others, { family: familyOf(url), fingerprint, key, at: Date.now() }]
 }
 
 /**

@@ -1,11 +1,11 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
 import type { AuthEnv } from './authentication.ts'
 import { answerRepeats } from './repeats.ts'
 
 /** A path that counts how often it really works; `account` stands for who asks. */
-function counter(answer: (count: number) => Response | Promise<Response>) {
+function counter(answer: (count: number, c: Context) => Response | Promise<Response>) {
   const { service } = testService()
   const start = () => {
     const app = new Hono<AuthEnv>()
@@ -14,14 +14,14 @@ function counter(answer: (count: number) => Response | Promise<Response>) {
       await next()
     })
     app.use('*', answerRepeats(service))
-    app.post('*', () => answer(++state.count))
+    app.post('*', (c) => answer(++state.count, c))
     return app
   }
   const state = { count: 0 }
   let app = start()
-  const post = async (key: string, path = '/pay', account = 1) => {
+  const post = async (key: string, path = '/pay', account = 1, body?: RequestInit['body']) => {
     const headers = { 'idempotency-key': key, account: String(account) }
-    const response = await app.request(path, { method: 'POST', headers })
+    const response = await app.request(path, { method: 'POST', headers, body, duplex: 'half' } as RequestInit)
     return `${response.status} ${await response.text()}`
   }
   return { post, state, restart: () => (app = start()) }
@@ -66,4 +66,53 @@ test('tokens are repeated for a moment and never written down', async () => {
   expect(await post('a')).toBe('200 token 1')
   restart()
   expect(await post('a')).toBe('200 token 2')
+})
+
+test.each([
+  ['success: false', () => Response.json({ success: false })],
+  ['ok: false', () => Response.json({ ok: false })],
+  ['a bare error', () => Response.json({ error: '积分不足' })],
+  ['a stream', () => new Response('data: [DONE]\n', { headers: { 'content-type': 'text/event-stream' } })],
+])('%s with status 200 is not kept', async (_, answer) => {
+  const { post, state } = counter(answer)
+  await post('a')
+  await post('a')
+  expect(state.count).toBe(2)
+})
+
+test("the key alone, with another body, doesn't get the first answer", async () => {
+  const { post } = counter(async (count, c) => new Response(`${count} ${await c.req.text()}`))
+  expect(await post('a', '/login', 1, 'secret')).toBe('200 1 secret')
+  expect(await post('a', '/login', 1, '{}')).toBe('200 2 {}')
+  expect(await post('a', '/login', 1, 'secret')).toBe('200 1 secret')
+})
+
+test('a form is known again although its boundary differs', async () => {
+  const { post } = counter(async (count, c) => new Response(`${count} ${(await c.req.parseBody()).name as string}`))
+  const upload = (name: string) => {
+    const form = new FormData()
+    form.set('name', name)
+    return post('a', '/upload', 1, form)
+  }
+  expect([await upload('猫'), await upload('猫'), await upload('狗')]).toEqual([
+    '200 1 猫',
+    '200 1 猫',
+    '200 2 狗',
+  ])
+})
+
+test("half a body on an open connection doesn't hold up the repeat", async () => {
+  const { post, state } = counter((count) => Response.json({ count }))
+  let cut = () => {}
+  const half = new ReadableStream({
+    start(controller) {
+      controller.enqueue(Buffer.from('{"a"'))
+      cut = () => controller.error(new Error('reset'))
+    },
+  })
+  const first = post('a', '/pay', 1, half)
+  expect(await post('a', '/pay', 1, '{"a":1}')).toBe('200 {"count":1}')
+  cut()
+  expect(await first).toMatch(/^400/)
+  expect(state.count).toBe(1)
 })

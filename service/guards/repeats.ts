@@ -1,63 +1,139 @@
-import { createHash } from 'node:crypto'
+import { createHash, type Hash } from 'node:crypto'
+import type { Context } from 'hono'
 import { createMiddleware } from 'hono/factory'
+import { fieldsOf } from '../../contract/fields.ts'
 import type { Service } from '../service.ts'
-import { idempotentResponses } from '../store/idempotentResponses.ts'
+import { idempotentResponses, type StoredResponse } from '../store/idempotentResponses.ts'
 import type { AuthEnv } from './authentication.ts'
+import { refusalBody } from './refusal.ts'
 
-const minute = 60_000
-const day = 24 * 60 * minute
-/** Speech and pictures are large, and nobody asks for the same ones again after an hour. */
-const large = 100_000
+const TOKEN_KEPT_MS = 5 * 60_000
 
-/** A refusal has changed nothing, and its cause may be gone: a body cut off on its way, a login that had run out. */
-const isDone = (status: number) => status < 400
+/** A route's handle on the answer that repeats of its request will get. */
+export interface Receipt {
+  /** Called inside the transaction of the write, so that no crash can part the write from its answer. */
+  write(response: StoredResponse): void
+  /** Repeats wait for work that goes on after the route has returned. */
+  holdUntil(work: Promise<unknown>): void
+}
+
+const receipts = new WeakMap<Context, Receipt>()
+
+/** Undefined for a request without an `Idempotency-Key`. */
+export const receiptOf = (c: Context) => receipts.get(c)
+
+/** Some paths refuse with status 200 and say so in the body. */
+export function isRefusal(answer: unknown): boolean {
+  const { success, ok, status, error } = fieldsOf(answer) ?? {}
+  if (success === false || ok === false || status === 'error') return true
+  return Boolean(error) && success !== true && ok !== true && status !== 'ok'
+}
+
+/**
+ * The response in the form in which it is stored. Undefined for a refusal, which has changed nothing and whose cause
+ * may be gone by the next try, and for a stream, which may still fail.
+ */
+export async function storableResponse(response: Response): Promise<StoredResponse | undefined> {
+  const type = response.headers.get('content-type') ?? ''
+  if (response.status >= 400 || type.startsWith('text/event-stream')) return
+  const body = Buffer.from(await response.clone().arrayBuffer())
+  if (type.startsWith('application/json') && body.length > 0 && isRefusal(JSON.parse(body.toString()))) return
+  return { status: response.status, headers: JSON.stringify([...response.headers]), body }
+}
+
+const responseOf = ({ status, headers, body }: StoredResponse) =>
+  new Response(body.length > 0 ? Buffer.from(body) : null, { status, headers: JSON.parse(headers) })
+
+/** Reads the whole body and leaves it to be read again by the route; undefined when it was cut off. */
+async function readBody({ req }: Context): Promise<Buffer | undefined> {
+  const body = await req.arrayBuffer().catch(() => undefined)
+  if (!body) return
+  const { url, method, headers, signal } = req.raw
+  req.raw = new Request(url, { method, headers, signal, body })
+  req.bodyCache = {}
+  return Buffer.from(body)
+}
+
+/** A form's boundary is drawn anew for each try, so it is left out. */
+function addBody(hash: Hash, body: Buffer, contentType = '') {
+  const boundary = /boundary="?([^";]{16,70})/.exec(contentType)?.[1]
+  let from = 0
+  if (boundary) {
+    for (let at = body.indexOf(boundary); at >= 0; at = body.indexOf(boundary, from)) {
+      hash.update(body.subarray(from, at))
+      from = at + boundary.length
+    }
+  }
+  return hash.update(body.subarray(from))
+}
 
 /**
  * A client that got no answer sends its write again under the same `Idempotency-Key`. The repeat gets the first answer,
- * also while that is still being worked on, instead of charging, posting or creating a second time.
+ * also while that is still being worked on, instead of charging, posting or creating a second time. Only the same
+ * request counts as a repeat: the same account, address and body.
  */
-export function answerRepeats({ store, now }: Service) {
-  const kept = store.use(idempotentResponses)
-  /** Answers on their way, and for some minutes those that may not be written down. */
-  const recent = new Map<string, Promise<Response>>()
+export function answerRepeats(service: Service) {
+  const stored = service.store.use(idempotentResponses)
+  const running = new Map<string, Promise<void>>()
+  /** Answers that carry a token don't belong in the store. */
+  const inMemory = new Map<string, StoredResponse>()
 
-  async function keep(id: string, reply: Response) {
-    if (!isDone(reply.status)) return recent.delete(id)
-    // Tokens are marked this way; they don't belong in the store
-    if (reply.headers.get('cache-control') === 'no-store') {
-      return void setTimeout(() => recent.delete(id), 5 * minute).unref()
-    }
-    const headers = JSON.stringify([...reply.headers])
-    try {
-      const body = new Uint8Array(await reply.arrayBuffer())
-      const life = body.length > large ? 60 * minute : 3 * day
-      kept.add(id, { status: reply.status, headers, body }, now(), now() + life)
-    } finally {
-      recent.delete(id)
-    }
+  async function keep(id: string, account: number | undefined, response: Response) {
+    const answer = await storableResponse(response)
+    if (!answer) return
+    if (response.headers.get('cache-control') !== 'no-store')
+      return stored.add(id, account, answer, service.now())
+    inMemory.set(id, answer)
+    setTimeout(() => inMemory.delete(id), TOKEN_KEPT_MS).unref()
   }
 
   return createMiddleware<AuthEnv>(async (c, next) => {
     const key = c.req.header('idempotency-key')
     if (!key || c.req.method === 'GET' || c.req.method === 'HEAD') return next()
-    const about = [c.get('account') ?? '', c.req.method, c.req.path, key]
-    const id = createHash('sha256').update(JSON.stringify(about)).digest('base64url')
+    // Before the key is taken: half a body on a dead connection must not hold up the repeat
+    const body = await readBody(c)
+    if (!body) return c.json(refusalBody('请求不完整，请重试'), 400)
+    const account = c.get('account')
+    const { pathname, search } = new URL(c.req.url)
+    const hash = createHash('sha256').update(JSON.stringify([account, c.req.method, pathname + search, key]))
+    const id = addBody(hash, body, c.req.header('content-type')).digest('base64url')
 
-    const first = recent.get(id)
-    if (first) return (await first).clone()
-    const stored = kept.find(id, now())
-    if (stored) {
-      const { status, headers, body } = stored
-      return new Response(body.length > 0 ? Buffer.from(body) : null, {
-        status,
-        headers: JSON.parse(headers),
-      })
+    while (running.has(id)) await running.get(id)
+    const first = inMemory.get(id) ?? stored.find(id, service.now())
+    if (first) return responseOf(first)
+
+    let wakeRepeats = () => {}
+    running.set(
+      id,
+      new Promise((resolve) => {
+        wakeRepeats = resolve
+      }),
+    )
+    const release = () => {
+      running.delete(id)
+      wakeRepeats()
     }
-
-    const answer = next().then(() => c.res.clone())
-    recent.set(id, answer)
-    answer.catch(() => recent.delete(id))
-    const reply = await answer
-    void keep(id, reply.clone()).catch((failure) => console.error('A reply could not be kept', failure))
+    let isWritten = false
+    let laterWork: Promise<unknown> | undefined
+    receipts.set(c, {
+      write(response) {
+        stored.add(id, account, response, service.now())
+        isWritten = true
+      },
+      holdUntil(work) {
+        laterWork = work
+      },
+    })
+    try {
+      await next()
+      // The write is done either way, and its answer must reach the client
+      if (!isWritten)
+        await keep(id, account, c.res).catch((failure) =>
+          console.error('A response could not be stored', failure),
+        )
+    } finally {
+      if (laterWork) laterWork.then(release, release)
+      else release()
+    }
   })
 }

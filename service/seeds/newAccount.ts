@@ -17,7 +17,7 @@ export function openAccount(service: Service, fields: NewAccount, { history = fa
   const { store, now } = service
   return store.transaction(() => {
     const account = store.use(accounts).add(fields, now())
-    store.use(credits).give(account.id, 500, '新用户礼包')
+    store.use(credits).give(account.id, 500, { category: 'other', note: '新用户礼包' }, now())
     for (const seed of accountSeeds) seed(service, account.id, { history })
     return account
   })

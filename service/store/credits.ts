@@ -1,4 +1,30 @@
+import type { CreditLedgerCategory, CreditLedgerEntry } from '../../contract/credits.ts'
+import { localTime } from './localTime.ts'
 import type { Store } from './store.ts'
+
+/** What the ledger says about a change of the balance. */
+export interface LedgerLabel {
+  category: CreditLedgerCategory
+  /** The description that the user reads. */
+  note: string
+  /** The name of the character or feature. */
+  role?: string | null
+}
+
+interface EntryRow extends Required<LedgerLabel> {
+  amount: number
+  balance: number
+  created_at: number
+}
+
+const rounded = (amount: number) => Math.round(amount * 100) / 100
+
+/** Balances count in hundredths. Anything that isn't at least one of them is a fault of the caller. */
+function checkedAmount(amount: number): number {
+  const checked = Number.isFinite(amount) ? rounded(amount) : 0
+  if (checked > 0 && Number.isFinite(checked)) return checked
+  throw new RangeError(`An amount of credits must be finite and above 0, not ${amount}`)
+}
 
 /** Balances and their ledger. Each change of a balance writes its line in the same transaction. */
 export function credits(store: Store) {
@@ -8,33 +34,56 @@ export function credits(store: Store) {
   const change = db.prepare(
     'update account set credits = round(credits + ?1, 2) where id = ?2 and credits + ?1 >= 0 returning credits',
   )
-  const note = db.prepare(
-    'insert into credit_entry (account_id, amount, balance, note, created_at) values (?, ?, ?, ?, ?)',
+  const addEntry = db.prepare(
+    `insert into credit_entry (account_id, amount, balance, category, note, role, is_refund, created_at)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
   )
   const income = db.prepare(
-    'select total(amount) as sum from credit_entry where account_id = ? and amount > 0',
+    'select total(amount) as sum from credit_entry where account_id = ? and amount > 0 and is_refund = 0',
   )
   const since = db.prepare(
     'select total(amount) as sum from credit_entry where account_id = ? and created_at >= ?',
   )
-  const sumOf = (row: unknown) => Math.round((row as { sum: number }).sum * 100) / 100
+  const entries = db.prepare(
+    `select amount, balance, category, note, role, created_at from credit_entry
+     where account_id = ? order by created_at desc, id desc limit ? offset ?`,
+  )
+  const sumOf = (row: unknown) => rounded((row as { sum: number }).sum)
 
-  const move = (account: number, amount: number, reason: string) =>
+  const move = (account: number, amount: number, label: LedgerLabel, now: number, isRefund = false) =>
     store.transaction(() => {
       const row = change.get(amount, account) as { credits: number } | undefined
-      if (row) note.run(account, amount, row.credits, reason, Date.now())
-      return row !== undefined
+      if (!row) return false
+      const { category, note, role } = label
+      addEntry.run(account, amount, row.credits, category, note, role || null, Number(isRefund), now)
+      return true
     })
 
   return {
     balance: (account: number) => (read.get(account) as { credits: number } | undefined)?.credits ?? 0,
-    /** All that ever came in, and how the balance has changed since `day` began. */
+    /** All that ever came in, refunds aside, and how the balance has changed since `day` began. */
     sums: (account: number, day: number) => ({
       topup: sumOf(income.get(account)),
       daily: sumOf(since.get(account, day)),
     }),
+    /** Newest first. */
+    ledger: (account: number, limit: number, offset = 0): CreditLedgerEntry[] =>
+      (entries.all(account, limit, offset) as unknown as EntryRow[]).map((row) => ({
+        category: row.category,
+        role: row.role ?? undefined,
+        desc: row.note,
+        amount: row.amount,
+        balance: row.balance,
+        ts: localTime(row.created_at),
+      })),
     /** Takes the price; false, and nothing taken, when the balance is too low. */
-    charge: (account: number, price: number, reason: string) => move(account, -price, reason),
-    give: (account: number, amount: number, reason: string) => move(account, amount, reason),
+    charge: (account: number, price: number, label: LedgerLabel, now: number) =>
+      move(account, -checkedAmount(price), label, now),
+    /** Income: a reward, a prize, a top-up. */
+    give: (account: number, amount: number, label: LedgerLabel, now: number) =>
+      void move(account, checkedAmount(amount), label, now),
+    /** Gives back a price; `label` is that of its charge. */
+    refund: (account: number, price: number, label: LedgerLabel, now: number) =>
+      void move(account, checkedAmount(price), { ...label, note: `${label.note}退回` }, now, true),
   }
 }

@@ -1,16 +1,18 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
 import { ModelFailure } from '../../engines/engines.ts'
+import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
+import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { characters, type StoredCharacter } from '../../store/characters.ts'
-import { credits } from '../../store/credits.ts'
 import { facts } from '../../store/facts.ts'
 import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/messages.ts'
 import { stampOf } from '../../store/stamps.ts'
 import type { Store } from '../../store/store.ts'
 import { type Turn, turns } from '../../store/turns.ts'
+import { usage } from '../../store/usage.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -22,8 +24,6 @@ import { lifeKeeper } from '../life/keeper.ts'
 import { promptSections } from '../promptSections.ts'
 import { todayOf } from './today.ts'
 
-/** What a turn costs at the basic memory tier. */
-const PRICE = 2
 /** So many messages back the built-in writer looks, so that it doesn't repeat itself. */
 const LOOK_BACK = 300
 const KEPT_TURNS_MS = 24 * 3600_000
@@ -60,7 +60,9 @@ export function conversations(service: Service) {
   const history = store.use(messages)
   const sent = store.use(turns)
   const known = store.use(facts)
-  const money = store.use(credits)
+  const money = paidWork(service)
+  const billOf = (character: StoredCharacter) =>
+    chatTurnBill(service, character.account, chatPlaceOf(character))
   const people = store.use(accounts)
   const open = store.use(writingNow)
   const writer = replyWriter(service)
@@ -82,6 +84,7 @@ export function conversations(service: Service) {
       mood: living?.life.mood.level ?? 0.6,
       today: living && !living.row.is_paused ? todayOf(living.life, moment) : undefined,
       sections: promptSections(service, { account: character.account, characterKey: character.key, lines }),
+      rounds: contextTierOf(service, character.account, chatPlaceOf(character)).rounds,
       now: moment,
       random: seededRandom(`${character.id}/${lines.at(-1)?.at ?? moment}`),
     }
@@ -122,6 +125,7 @@ export function conversations(service: Service) {
       const at = bubbles.map((bubble) => history.add(character.id, 'assistant', bubble, {}, now())).at(-1)
       if (said) remember(character.id, turn.at, said.content)
       records.touch(character.id, now())
+      store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
       life.chatted(character.account, character.key)
       const intervention = interventionFor(text)
       const reply: SkillSendReply = {
@@ -145,7 +149,7 @@ export function conversations(service: Service) {
       if (!sent.find(character.id, turn.client_msg_id)) return
       sent.remove(character.id, turn.client_msg_id)
       if (isAwaited) history.remove(character.id, turn.at)
-      if (turn.price > 0) money.give(character.account, turn.price, '主聊退回')
+      money.refund(character.account, { ...billOf(character), price: turn.price })
     })
   }
 
@@ -210,9 +214,10 @@ export function conversations(service: Service) {
     accept: (character: StoredCharacter, { id, text, search, extras }: UserTurn): Accepted =>
       store.transaction(() => {
         if (sent.find(character.id, id)) return { done: true }
+        const bill = billOf(character)
         // Nobody in need is turned away for want of credits
-        const price = interventionFor(text) ? 0 : PRICE
-        if (price > 0 && !money.charge(character.account, price, '主聊')) {
+        const price = interventionFor(text) ? 0 : bill.price
+        if (!money.charge(character.account, { ...bill, price })) {
           return { done: false, need: price, credits: money.balance(character.account) }
         }
         const at = history.add(character.id, 'user', text, extras, now())

@@ -8,6 +8,7 @@ import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { describeSkill } from '../../store/characterRecord.ts'
 import { skills } from '../../store/skills.ts'
+import { usage } from '../../store/usage.ts'
 import { pictureEngine } from './pictureEngine.ts'
 import { sendPicture } from './sendPicture.ts'
 import { noPicture, uploadedPicture } from './uploadedPicture.ts'
@@ -40,6 +41,7 @@ export function image(service: Service) {
       pictures.add(account, skill.slug, 'generated', bytes, now())
       pictures.add(account, skill.slug, 'avatar', bytes, now())
       records.change(skill.id, { avatar: '__img__' })
+      store.use(usage).count(account, 'picture', now())
       return c.json({ status: 'ok' })
     } catch (failure) {
       if (failure instanceof ModelFailure) return c.json({ error: failure.message }, 502)

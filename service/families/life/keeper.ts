@@ -4,10 +4,10 @@ import {
   type LifeRecord,
   relationshipLevels,
 } from '../../../contract/life.ts'
+import { type Bill, paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { bonds } from '../../store/bonds.ts'
-import { credits } from '../../store/credits.ts'
 import { type LifeRow, lives } from '../../store/lives.ts'
 import { achievementsOf, unlockReached } from './achievements.ts'
 import { beginLife } from './beginLife.ts'
@@ -33,12 +33,15 @@ const ladder = [
   { from: 250, emoji: '❤️' },
 ]
 
+const billFor = (role: string, note: string): Bill => ({ price: PRICE, category: 'life', role, note })
+
 const copy = (row: LifeRow): Life => JSON.parse(row.state)
 
 /** Keeps the lives of all characters: begins them, lets the days pass, takes what the user does. */
-export function lifeKeeper({ store, now }: Service) {
+export function lifeKeeper(service: Service) {
+  const { store, now } = service
   const rows = store.use(lives)
-  const money = store.use(credits)
+  const money = paidWork(service)
   const bond = store.use(bonds)
   const dice = (account: number, character: string, day: string) =>
     seededRandom(`${account}/${character}/${day}`)
@@ -58,7 +61,7 @@ export function lifeKeeper({ store, now }: Service) {
       let isPaused = 0
       life._offline_narrative = ''
       for (let back = days - 1; back >= 0; back--) {
-        if (!money.charge(account, PRICE, `${life.name}的生活`)) {
+        if (!money.charge(account, billFor(life.name, `${life.name}的生活`))) {
           isPaused = 1
           break
         }
@@ -140,7 +143,8 @@ export function lifeKeeper({ store, now }: Service) {
           rows.save(account, { ...known, is_enabled: 1, is_paused: 0, lived_until: livedUntil })
           return { refused: undefined, isPoor: false }
         }
-        if (!money.charge(account, PRICE, `${name}的生活档案`)) return { refused: '积分不足', isPoor: true }
+        if (!money.charge(account, billFor(name, `${name}的生活档案`)))
+          return { refused: '积分不足', isPoor: true }
         const random = dice(account, character, today)
         const life = liveDay(beginLife(name, profile, today, random), today, false, random)
         rows.save(account, {

@@ -3,9 +3,9 @@ import * as v from 'valibot'
 import type { LifeProfile } from '../../../contract/life.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { agents } from '../../store/agents.ts'
-import { credits } from '../../store/credits.ts'
 import { skills } from '../../store/skills.ts'
 import { sendFile } from '../sendFile.ts'
 import { lifeKeeper } from './keeper.ts'
@@ -25,7 +25,7 @@ const noLife = { success: false, error: '还没有开启生活' }
 /** The paths below /api/agent/: the simulated lives, and how close a character feels to the user. */
 export function life(service: Service) {
   const keeper = lifeKeeper(service)
-  const money = service.store.use(credits)
+  const money = paidWork(service)
   const ownSkills = service.store.use(skills)
   const ownAgents = service.store.use(agents)
   /** Characters that live on the device only aren't known here, and may have a life all the same. */
@@ -54,9 +54,12 @@ export function life(service: Service) {
     const id = c.req.param('id')
     const body = await checkedBody(c, Enable)
     const profile = (body.meta ?? known(account, id)) as LifeProfile | null
-    const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
-    if (refused) return c.json({ success: false, error: refused }, isPoor ? 402 : 200)
-    return c.json({ success: true, life: keeper.record(account, id), credits: money.balance(account) })
+    return money.once(c, () => {
+      const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
+      if (isPoor) return c.json({ success: false, error: refused }, 402)
+      if (refused) return { success: false, error: refused }
+      return { success: true, life: keeper.record(account, id), credits: money.balance(account) }
+    })
   })
   routes.post('/life/:id/toggle-pause', (c) => {
     const account = c.get('account')

@@ -40,9 +40,8 @@ test('an avatar has to be a picture, and only its owner gets it', async () => {
 test('the balance tells what came in and what today has changed', async () => {
   const { browser, logIn, store } = testService()
   const login = logIn(0)
-  store.use(credits).give(login.account, 100, '礼包')
-  store.use(credits).charge(login.account, 0.3, '聊天')
-  store.db.prepare("update credit_entry set created_at = 0 where note = '礼包'").run()
+  store.use(credits).give(login.account, 100, { category: 'other', note: '礼包' }, 0)
+  store.use(credits).charge(login.account, 0.3, { category: 'chat', note: '聊天' }, Date.now())
   expect(await browser(login)('/api/user/credits')).toMatchObject({ credits: 99.7, topup: 100, daily: -0.3 })
 })
 

@@ -1,10 +1,14 @@
 import { Hono } from 'hono'
+import * as v from 'valibot'
 import type { CreditsBalance } from '../../../contract/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
+import { checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { credits } from '../../store/credits.ts'
 import { profile } from './profile.ts'
+
+const LedgerPage = v.object({ page: wholeNumber(1, 1, 1_000_000), limit: wholeNumber(100, 1, 500) })
 
 /** /api/user/: the user of this phone. */
 export function user(service: Service) {
@@ -30,6 +34,12 @@ export function user(service: Service) {
       ...money.sums(account, midnight),
     }
     return c.json(balance)
+  })
+
+  own.get('/credits/ledger', loggedIn, (c) => {
+    const { page, limit } = checkedQuery(c, LedgerPage)
+    const log = money.ledger(c.get('account'), limit, (page - 1) * limit)
+    return c.json({ success: true, log })
   })
 
   own.get('/models', loggedIn, (c) => {

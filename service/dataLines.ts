@@ -1,0 +1,76 @@
+import { ModelFailure } from './engines/failure.ts'
+import { Refusal } from './guards/refusal.ts'
+
+/** The client ends a stream that sends nothing for 90 s. */
+const KEEP_ALIVE_MS = 15_000
+
+export interface StreamEvent {
+  type: string
+}
+
+export interface StreamOptions<Event> {
+  /** The event that tells of a failure, where it isn't `{ type: 'error', error: text }`. */
+  failureEvent?: (text: string, failure: unknown) => Event
+}
+
+export const dataLineHeaders = {
+  'content-type': 'text/event-stream; charset=utf-8',
+  'cache-control': 'no-cache',
+}
+export const dataLine = (event: StreamEvent) => `data: ${JSON.stringify(event)}\n\n`
+export const END_LINE = 'data: [DONE]\n\n'
+
+/**
+ * Answers with a `DataLineStream`. `produce` starts at once and sends its events; `signal` aborts when the reader has
+ * left, and what is sent after that goes nowhere. A failure becomes an error event. The end mark follows by itself.
+ */
+export function sendDataLines<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
+  c: { req: { raw: Request } },
+  produce: (send: (event: Event) => void, signal: AbortSignal) => Promise<unknown>,
+  { failureEvent }: StreamOptions<Event> = {},
+): Response {
+  const encoder = new TextEncoder()
+  const reading = new AbortController()
+  const { signal } = reading
+  let isCancelled = false
+  const leave = () => reading.abort()
+  const request = c.req.raw.signal
+  if (request.aborted) leave()
+  else request.addEventListener('abort', leave, { once: true })
+
+  function eventOf(failure: unknown): StreamEvent & { error?: string } {
+    const isExpected = failure instanceof ModelFailure || failure instanceof Refusal
+    if (!isExpected) console.error(failure)
+    const text = isExpected ? failure.message : '服务出错了，请稍后再试'
+    return failureEvent?.(text, failure) ?? { type: 'error', error: text }
+  }
+
+  async function run(controller: ReadableStreamDefaultController<Uint8Array>) {
+    let isOpen = true
+    const write = (text: string) => {
+      if (isOpen && !signal.aborted) controller.enqueue(encoder.encode(text))
+    }
+    // A comment line: readers skip it, and their time limit starts anew
+    const keepAlive = setInterval(() => write(': waiting\n\n'), KEEP_ALIVE_MS)
+    signal.addEventListener('abort', () => clearInterval(keepAlive))
+    try {
+      await produce((event) => write(dataLine(event)), signal)
+    } catch (failure) {
+      if (!signal.aborted) write(dataLine(eventOf(failure)))
+    } finally {
+      clearInterval(keepAlive)
+      write(END_LINE)
+      isOpen = false
+      if (!isCancelled) controller.close()
+    }
+  }
+
+  const body = new ReadableStream<Uint8Array>({
+    start: (controller) => void run(controller),
+    cancel() {
+      isCancelled = true
+      leave()
+    },
+  })
+  return new Response(body, { headers: dataLineHeaders })
+}

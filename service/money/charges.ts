@@ -1,0 +1,89 @@
+import { scheduler } from '../scheduler.ts'
+import type { Service } from '../service.ts'
+import { credits, type LedgerLabel } from '../store/credits.ts'
+import { type OpenCharge, openCharges } from '../store/openCharges.ts'
+import type { Store } from '../store/store.ts'
+
+/** A price with its line in the ledger. A price of 0 is free and leaves no line. */
+export interface Bill extends LedgerLabel {
+  price: number
+}
+
+/** A price that is taken while its work runs. */
+export interface Hold {
+  /** Makes the charge final, in one transaction with whatever `save` writes. */
+  settle<T>(save: () => T): T
+  /** Ends the hold; the price goes back unless it was settled. */
+  release(): void
+}
+
+/** No work runs this long: by then the id of its process belongs to another program. */
+const LONGEST_WORK_MS = 3600_000
+
+/** The open charges whose work runs in this process. */
+const heldHere = (_store: Store) => new Set<number>()
+
+function isAlive(processId: number) {
+  try {
+    return process.kill(processId, 0) // Signal 0 only asks
+  } catch {
+    return false
+  }
+}
+
+export function charges(service: Service) {
+  const { store } = service
+  const money = store.use(credits)
+  const open = store.use(openCharges)
+  const held = store.use(heldHere)
+
+  const charge = (account: number, bill: Bill) =>
+    bill.price === 0 || money.charge(account, bill.price, bill, service.now())
+
+  function refund(account: number, bill: Bill) {
+    if (bill.price !== 0) money.refund(account, bill.price, bill, service.now())
+  }
+
+  const refundOpen = (id: number) =>
+    store.transaction(() => {
+      const charge = open.close(id)
+      if (charge) refund(charge.account_id, charge)
+    })
+
+  /** Undefined, and nothing taken, when the balance is too low. */
+  function hold(account: number, bill: Bill): Hold | undefined {
+    if (bill.price === 0) return { settle: (save) => store.transaction(save), release() {} }
+    const id = store.transaction(() =>
+      charge(account, bill) ? open.add(account, bill.price, bill, service.now()) : undefined,
+    )
+    if (id === undefined) return
+    held.add(id)
+    return {
+      settle: (save) =>
+        store.transaction(() => {
+          open.close(id)
+          return save()
+        }),
+      release() {
+        held.delete(id)
+        refundOpen(id)
+      },
+    }
+  }
+
+  /** A second service may work on the same store, `npm run dev` for one; its charges are left to it. */
+  const isAbandoned = ({ id, process_id, created_at }: OpenCharge) =>
+    process_id === process.pid
+      ? !held.has(id)
+      : !isAlive(process_id) || service.now() - created_at > LONGEST_WORK_MS
+
+  function refundAbandoned() {
+    for (const { id } of open.all().filter(isAbandoned)) refundOpen(id)
+  }
+
+  return { charge, refund, hold, refundAbandoned }
+}
+
+/** Gives back what was taken for work over which a process died: at the start, and from then on. */
+export const refundAbandonedWork = (service: Service) =>
+  scheduler(service).every('refund abandoned work', 60_000, charges(service).refundAbandoned)

@@ -1,0 +1,191 @@
+import type { Context } from 'hono'
+import {
+  dataLine,
+  dataLineHeaders,
+  END_LINE,
+  type StreamEvent,
+  type StreamOptions,
+  sendDataLines,
+} from '../dataLines.ts'
+import { isRefusal, receiptOf, storableResponse } from '../guards/repeats.ts'
+import type { Service } from '../service.ts'
+import { credits, type LedgerLabel } from '../store/credits.ts'
+import { type Bill, charges } from './charges.ts'
+
+export type { Bill }
+
+export interface Shortfall {
+  error: string
+  need: number
+  credits: number
+}
+
+/** A bill for a request of a logged-in user. */
+export interface RequestBill extends Bill {
+  /** The answer to a balance that is too low, where it isn't the usual one with status 403. */
+  whenShort?: (shortfall: Shortfall) => Response
+}
+
+/** The body of a JSON answer, or a refusal: `{ success: false }`, `{ ok: false }` or a response with a failure status. */
+type Answer = object | Response
+
+/** Thrown to roll a transaction back. */
+class Refused extends Error {
+  readonly response: Response
+  constructor(response: Response) {
+    super('refused')
+    this.response = response
+  }
+}
+
+const receiptWith = (headers: Record<string, string>, body: string) => ({
+  status: 200,
+  headers: JSON.stringify(Object.entries(headers)),
+  body: Buffer.from(body),
+})
+
+/** Writes the receipt within the running transaction, or rolls that back when the answer is a refusal. */
+function commitAnswer(c: Context, answer: Answer): Response {
+  if (answer instanceof Response) {
+    // Its body can't be read before the transaction ends
+    if (answer.ok) throw new TypeError('Within a transaction, give the body of a success and not a response')
+    throw new Refused(answer)
+  }
+  if (isRefusal(answer)) throw new Refused(c.json(answer))
+  receiptOf(c)?.write(receiptWith({ 'content-type': 'application/json' }, JSON.stringify(answer)))
+  return c.json(answer)
+}
+
+function orRefusal(transaction: () => Response): Response {
+  try {
+    return transaction()
+  } catch (failure) {
+    if (failure instanceof Refused) return failure.response
+    throw failure
+  }
+}
+
+/**
+ * Every paid path goes through here. The price is taken first and goes back when the work fails, refuses, or the
+ * process dies over it. The transaction that makes a charge final also writes the receipt for the request's
+ * `Idempotency-Key`, so that a repeat is never paid or done twice.
+ */
+export function paidWork(service: Service) {
+  const { store } = service
+  const money = store.use(credits)
+  const { charge, refund, hold } = charges(service)
+  const accountOf = (c: Context): number => c.get('account')
+
+  function tooFewCredits(c: Context, { price, whenShort }: RequestBill) {
+    const shortfall = { error: '积分不足', need: price, credits: money.balance(accountOf(c)) }
+    return whenShort?.(shortfall) ?? c.json({ success: false, ok: false, ...shortfall }, 403)
+  }
+
+  /** A write and its receipt in one transaction; a refusal takes back all that `write` has written. */
+  const once = (c: Context, write: () => Answer) =>
+    orRefusal(() => store.transaction(() => commitAnswer(c, write())))
+
+  /** Slow work whose result is the answer: a JSON body, or a whole response such as audio. */
+  function json(c: Context, bill: RequestBill, work: () => Promise<Answer>): Promise<Response>
+  /** Slow work, then `save`, which stores its result in the transaction that makes the charge final. */
+  function json<T>(
+    c: Context,
+    bill: RequestBill,
+    work: () => Promise<T>,
+    save: (result: T) => Answer,
+  ): Promise<Response>
+  async function json<T>(
+    c: Context,
+    bill: RequestBill,
+    work: () => Promise<T>,
+    save?: (result: T) => Answer,
+  ) {
+    const held = hold(accountOf(c), bill)
+    if (!held) return tooFewCredits(c, bill)
+    try {
+      const result = await work()
+      if (!save && result instanceof Response) {
+        const receipt = await storableResponse(result)
+        if (receipt) held.settle(() => receiptOf(c)?.write(receipt))
+        return result
+      }
+      return orRefusal(() => held.settle(() => commitAnswer(c, save ? save(result) : (result as Answer))))
+    } finally {
+      held.release()
+    }
+  }
+
+  /**
+   * Streamed work. It is paid when `produce` returns, and a repeat then gets the same events again. It is free when
+   * `produce` throws, as an aborted model call does, or returns 'refund'.
+   */
+  function stream<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
+    c: Context,
+    bill: RequestBill,
+    produce: (send: (event: Event) => void, signal: AbortSignal) => Promise<unknown>,
+    options?: StreamOptions<Event>,
+  ): Response {
+    const held = hold(accountOf(c), bill)
+    if (!held) return tooFewCredits(c, bill)
+    const receipt = receiptOf(c)
+    const produceAndSettle = async (send: (event: Event) => void, signal: AbortSignal) => {
+      let lines = ''
+      try {
+        const outcome = await produce((event) => {
+          if (receipt) lines += dataLine(event)
+          send(event)
+        }, signal)
+        if (outcome !== 'refund')
+          held.settle(() => receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE)))
+      } finally {
+        held.release()
+      }
+    }
+    return sendDataLines<Event>(
+      c,
+      (send, signal) => {
+        const work = produceAndSettle(send, signal)
+        receipt?.holdUntil(work)
+        return work
+      },
+      options,
+    )
+  }
+
+  /** Slow work that no request waits for, such as a scheduled job; undefined when the balance is too low. */
+  async function inBackground<T>(
+    account: number,
+    bill: Bill,
+    work: () => Promise<T>,
+    save?: (result: T) => void,
+  ) {
+    const held = hold(account, bill)
+    if (!held) return
+    try {
+      const result = await work()
+      held.settle(() => save?.(result))
+      return { result }
+    } finally {
+      held.release()
+    }
+  }
+
+  return {
+    json,
+    stream,
+    inBackground,
+    once,
+    /** The price, what it buys and the receipt in one transaction. */
+    purchase: (c: Context, bill: RequestBill, deliver: () => Answer) =>
+      once(c, () => {
+        if (!charge(accountOf(c), bill)) throw new Refused(tooFewCredits(c, bill))
+        return deliver()
+      }),
+    /** For work that keeps its own record in the caller's transaction; false when the balance is too low. */
+    charge,
+    refund,
+    give: (account: number, amount: number, label: LedgerLabel) =>
+      money.give(account, amount, label, service.now()),
+    balance: money.balance,
+  }
+}
