@@ -3,9 +3,9 @@ import { serve } from '@hono/node-server'
 import { createApp } from './app.ts'
 import { writerNotice } from './engines/endpoints.ts'
 import { loadEnvFile } from './envFile.ts'
-import { scheduler } from './scheduler.ts'
 import { openService } from './openService.ts'
 import { pages } from './pages.ts'
+import { scheduler } from './scheduler.ts'
 
 const service = openService(loadEnvFile(process.env))
 const { settings } = service

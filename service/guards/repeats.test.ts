@@ -88,7 +88,9 @@ test("the key alone, with another body, doesn't get the first answer", async () 
 })
 
 test('a form is known again although its boundary differs', async () => {
-  const { post } = counter(async (count, c) => new Response(`${count} ${(await c.req.parseBody()).name as string}`))
+  const { post } = counter(
+    async (count, c) => new Response(`${count} ${(await c.req.parseBody()).name as string}`),
+  )
   const upload = (name: string) => {
     const form = new FormData()
     form.set('name', name)
