@@ -109,11 +109,15 @@ function planIn(text: string, now: number): Told | undefined {
   return { kind: 'plan', value, due: days === 0 ? now + lasts : evening }
 }
 
+/** Patterns read no more of a sentence, so that a message costs linear time. */
+const LONGEST_SENTENCE = 200
+
 /** What a message tells about the user. Questions tell nothing. */
 export function factsIn(text: string, now: number): Told[] {
   const told: Told[] = []
-  for (const sentence of text.split(/[。！!\n；;]|(?<=[？?])/)) {
-    if (/[？?]$|吗$|^(如果|要是|假如)|什么|啥|哪|谁|几|多少/.test(sentence.trim())) continue
+  for (const whole of text.split(/[。！!\n；;]|(?<=[？?])/)) {
+    const sentence = whole.slice(0, LONGEST_SENTENCE)
+    if (/[？?]$|吗$|^(如果|要是|假如)|什么|啥|哪|谁|几|多少/.test(whole.trim())) continue
     for (const [kind, pattern] of patterns) {
       const value = pattern
         .exec(sentence)?.[1]

@@ -103,7 +103,7 @@ test('pictures of a character can be seen, listed and deleted by its own user on
   })
   const { images } = await read<{ images: { filename: string; path: string }[] }>('/api/image/generated/a')
   const [drawn = { filename: '', path: '' }] = images
-  expect((await call(drawn.path)).headers.get('content-type')).toBe('image/png')
+  expect((await call(drawn.path)).headers.get('content-type')).toBe('image/webp')
 
   const stranger = logIn().headers
   expect((await call(drawn.path, undefined, 'GET', stranger)).status).toBe(404)

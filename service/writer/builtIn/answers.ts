@@ -1,74 +1,18 @@
-import type { Fact, FactKind } from '../../store/facts.ts'
-import { factWords } from '../factWords.ts'
-import type { Line, Scene } from '../scene.ts'
-import { searchWords } from '../searchWords.ts'
-import { isQuestion } from './clauses.ts'
-import type { Standing } from './conversation.ts'
+import type { FactKind } from '../../store/facts.ts'
+import type { ReplyContext } from './context.ts'
 import { echoOf } from './echo.ts'
-import { jokes, riddles } from './games.ts'
 import { hear, isBurden, isNews, type Read } from './hearing.ts'
-import { known } from './known.ts'
-import type { AboutSelf, Topic } from './manner.ts'
 import { beginStory, newSubject, photo, song } from './offers.ts'
-import { partOfDay } from './ownLife.ts'
-import { linesOf, type Phrasebook } from './phrasebook.ts'
-import { feelings, type News, type Reading } from './readings.ts'
+import { linesOf } from './phrasebook.ts'
+import { hardToRead } from './phrases/common.ts'
+import { jokes, riddles } from './phrases/games.ts'
+import { known } from './phrases/known.ts'
+import type { AboutSelf, Topic } from './phrases/manner.ts'
+import { feelings, type News, type Reading } from './phrases/readings.ts'
+import { quote, recollect } from './recollection.ts'
 import { staysWith, tasteFor } from './tastes.ts'
+import { partOfDay } from './time.ts'
 import { toStatement } from './unread.ts'
-import type { Talker } from './whoTalks.ts'
-
-/** Everything that a reply is made of. */
-export interface ReplyContext {
-  scene: Scene
-  talker: Talker
-  book: Phrasebook
-  standing: Standing
-}
-
-/** What the user's question asks for, most telling first. */
-const asked: [kind: FactKind, words: RegExp][] = [
-  ['birthday', /生日/],
-  ['pet', /养|宠物|猫|狗|乌龟|兔|鸟|鱼|仓鼠|鹦鹉/],
-  ['job', /工作|做什么|做啥|职业/],
-  ['place', /住|哪里人|在哪|城市/],
-  ['dislikes', /不喜欢|讨厌/],
-  ['likes', /喜欢|爱/],
-  ['plan', /计划|打算|要去|要做/],
-  ['name', /名字|叫什么/],
-]
-
-function rememberedFor(text: string, facts: Fact[]): string | undefined {
-  const wanted = asked.find(([, words]) => words.test(text))?.[0]
-  // "Do you remember me?" names nothing, and any fact will do
-  if (!wanted && searchWords(text).length) return
-  const fact = facts.find(({ kind }) => (wanted ? kind === wanted : kind !== 'plan'))
-  return fact && factWords[fact.kind](fact.value)
-}
-
-const DAY = 24 * 3600_000
-
-function dayOf(at: number, now: number) {
-  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / DAY)
-  if (days < 3) return ['今天', '昨天', '前天'][days]
-  return new Date(at).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric' })
-}
-
-/** What was said once, by whom and when. */
-export const quote = ({ role, content, at }: Line, { scene, talker, book }: ReplyContext) =>
-  book.say(talker.manner.replies.found, {
-    when: dayOf(at, scene.now),
-    who: role === 'user' ? '你' : '我',
-    x: content.slice(0, 80),
-  })
-
-/** An earlier message of the user that "do you remember …?" may mean. */
-function toldBefore(question: string, lines: Line[]): Line | undefined {
-  const told = lines.slice(0, -1).filter(({ role, content }) => role === 'user' && !isQuestion(content))
-  for (const words of searchWords(question)) {
-    const line = told.findLast(({ content }) => content.includes(words))
-    if (line) return line
-  }
-}
 
 const timeOf = (now: number) =>
   new Date(now).toLocaleTimeString('zh-CN', { hour: 'numeric', minute: '2-digit', hour12: false })
@@ -139,7 +83,7 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
   const { scene, talker, book, standing } = context
   const { life, about } = talker
   const { replies } = talker.manner
-  const { now, mood, userName, facts, character, today } = scene
+  const { now, mood, userName, character, today } = scene
   const { text, reads } = standing.heard
   const yesOrNo = (isYes: boolean, yes: Topic, no: Topic) => book.say(replies[isYes ? yes : no])
 
@@ -172,12 +116,8 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
       const line = text.includes('第一句') ? said[0] : said.at(-1)
       return line && quote(line, context)
     }
-    case 'askFacts': {
-      const fact = rememberedFor(text, facts)
-      if (fact) return book.say(replies.knows, { x: fact })
-      const line = toldBefore(text, scene.lines)
-      return line ? quote(line, context) : book.say(replies.knowsNot)
-    }
+    case 'askFacts':
+      return recollect(context)
     case 'time':
       return book.say(replies.clock, { x: timeOf(now) })
     case 'date':
@@ -223,7 +163,7 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
     case 'unclear':
       // It may be the book that is hard to understand
       return standing.topic === 'watched' || standing.topic === 'homework'
-        ? book.remark(['看不懂的先跳过，后面会自己接上。', '看不懂很正常，写的人也花了很久。'])
+        ? book.remark(hardToRead)
         : book.say(replies.unclear)
     case 'youAreAi':
       return book.say(replies.isAi)

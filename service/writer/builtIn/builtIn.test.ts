@@ -6,7 +6,7 @@ import { factsIn } from '../facts.ts'
 import type { Character, Line, Scene } from '../scene.ts'
 import { greeting, reply } from './builtIn.ts'
 import { standingOf } from './conversation.ts'
-import { grief } from './subjects/heavy.ts'
+import { grief } from './phrases/subjects/heavy.ts'
 import { talkerOf } from './whoTalks.ts'
 
 const minute = 60_000
@@ -253,3 +253,101 @@ test('who is curious about the character can ask on, but whoever brings sad news
   const sad = talkWith(cast[0])
   expect(sad.say('我奶奶走了，你的架子上有奶奶的东西吗').join('')).toMatch(/我听见了|谢谢你告诉我|这么大的事/)
 })
+
+const stranger = {
+  ...cast[0],
+  key: 'agent-7',
+  name: 'Dr. (K)*',
+  persona: '',
+  memory: '',
+  style: '',
+} as Character
+
+test.each([
+  ['你记不记得我家那只猫的名字', '豆包'],
+  ['我的猫叫啥来着', '豆包'],
+  ['你还记得豆包吗', '猫叫豆包'],
+  ['你没忘了我是干什么的吧', '护士'],
+  ['考考你，我在哪个城市', '杭州'],
+  ['我是哪里人？', '杭州'],
+  ['我跟你说过我不爱吃什么吗', '香菜'],
+  ['我最爱喝的东西你还有印象吗', '手冲咖啡'],
+  ['你知道我生日是哪天吗', '3月8日'],
+  ['我明天要干嘛来着', '面试'],
+  ['你是不是忘了我叫什么', '阿宁'],
+  ['还记得我对什么过敏吗', '花生'],
+  ['关于我你都记得些什么？', '你要面试'],
+  ['你还记得我的车是什么颜色吗', /没|查无/],
+])('“%s” is answered from memory', (question, answer) => {
+  const told =
+    '我叫阿宁 我是护士 我住在杭州 我养了一只猫叫豆包 我不喜欢吃香菜 我最喜欢喝手冲咖啡 我生日是3月8日 我对花生过敏 明天要去面试'
+  for (const character of [...cast, stranger]) {
+    const { say } = talkWith(character)
+    for (const text of told.split(' ')) say(text)
+    expect(say(question).join('')).toMatch(answer)
+  }
+})
+
+test.each(['记得吃饭', '我忘了带伞', '你会一直记得我吗', '我是不是忘了什么'])(
+  '“%s” is no test of memory',
+  (text) => {
+    const { say } = talkWith(cast[0])
+    say('我是护士')
+    expect(say(text).join('')).not.toMatch(/护士|没有说过|没有印象/)
+  },
+)
+
+test.each([...cast, stranger])('$name never says the same line twice running', (character) => {
+  const { say } = talkWith(character)
+  let last: string[] = []
+  for (const text of ['你多大', '你是谁', '你吃了吗', '嗯', '几点了', '我好难过', 'asdf', '我叫什么', '🙂']) {
+    for (const again of [text, `${text}。`, text, text, text]) {
+      const bubbles = say(again)
+      expect(bubbles).not.toEqual([])
+      expect(bubbles.filter((bubble) => last.includes(bubble))).toEqual([])
+      last = bubbles
+    }
+  }
+})
+
+test.each(['她小时候总给我做糖醋排骨', '她以前可漂亮了', '她一直很温柔', '我会不会见不到她了'])(
+  '“%s”, about a grandmother in hospital, is not taken for good news',
+  (text) => {
+    for (const character of cast) {
+      for (const seed of 'abcd') {
+        const { say } = talkWith(character, seed)
+        say('我奶奶住院了')
+        expect(say(text).join('')).not.toMatch(/好的消息|太好了|真好|哈哈|好吃|开心/)
+      }
+    }
+  },
+)
+
+test('what isn’t understood gets a question or an admission', () => {
+  for (const answer of answersTo('隔壁单元的消防栓是绿色的')) expect(answer).toMatch(/明白|理解|听懂|了解/)
+})
+
+test('in a group a character answers the user, and not in the words of the one before', () => {
+  const { scene } = talkWith(stranger)
+  scene.lines.push(
+    { role: 'user', content: '3加4等于多少', at: evening },
+    { role: 'assistant', speaker: '阿舟', content: '晚安', at: evening },
+  )
+  expect(reply(scene)).toContain('7')
+})
+
+test.each(['[表情：', '我真的', '你可以', '今天要', '哈', ' ', '啊', '记得我', '1', '他说', '不', 'so '])(
+  'a history of very long runs of “%s” is answered in a moment',
+  (run) => {
+    const text = `${run.repeat(20_000 / run.length)}x`
+    const { say, scene } = talkWith({ ...stranger, persona: text, memory: text })
+    say('你好')
+    for (const role of ['user', 'assistant', 'user', 'assistant'] as const) {
+      scene.lines.push({ role, content: text, at: scene.now })
+    }
+    const before = process.cpuUsage()
+    say(text)
+    say('你还记得我说过的那件事吗')
+    expect(process.cpuUsage(before).user / 1000).toBeLessThan(500)
+  },
+)

@@ -2,8 +2,8 @@ import type { FactKind } from '../../store/facts.ts'
 import { checkIn, stayClose, wasInNeed } from '../consolation.ts'
 import { factsIn } from '../facts.ts'
 import type { Scene } from '../scene.ts'
-import { answerBack, answerTo, decisionFor, pastime, type ReplyContext, sumIn } from './answers.ts'
-import { standingOf } from './conversation.ts'
+import { answerBack, answerTo, decisionFor, pastime, sumIn } from './answers.ts'
+import { contextFor, type ReplyContext } from './context.ts'
 import { echoOf } from './echo.ts'
 import { isHeavy } from './feeling.ts'
 import {
@@ -17,13 +17,16 @@ import {
   isWish,
   type Read,
 } from './hearing.ts'
-import type { Topic } from './manner.ts'
 import { moment, newSubject, petName, recall } from './offers.ts'
 import { onSubject, withinSubject } from './onSubject.ts'
-import { partOfDay } from './ownLife.ts'
 import { onOwnWorld } from './ownWorld.ts'
 import { phrasebook } from './phrasebook.ts'
-import { guessAt, lookedUp, threadOf } from './threads.ts'
+import { suggested } from './phrases/common.ts'
+import type { Topic } from './phrases/manner.ts'
+import { lookedUp, recollection } from './recollection.ts'
+import { withoutRepeat } from './repeats.ts'
+import { guessAt, threadOf } from './threads.ts'
+import { partOfDay } from './time.ts'
 import { toQuestion, toStatement } from './unread.ts'
 import { talkerOf } from './whoTalks.ts'
 
@@ -43,11 +46,6 @@ const LONG = 160
 /** The same words so many times in a row are no message any more. */
 const TOO_OFTEN = 3
 const numbers = ['', '一', '两', '三', '四', '五', '六', '七', '八', '九']
-
-const contextFor = (scene: Scene): ReplyContext => {
-  const talker = talkerOf(scene.character)
-  return { scene, talker, book: phrasebook(scene, talker.manner), standing: standingOf(scene, talker) }
-}
 
 /** These want an answer of their own, whatever is under way. */
 const isElsewhere = ({ reading, told }: Partial<Read> = {}) =>
@@ -137,18 +135,18 @@ function mainReply(context: ReplyContext): string | undefined {
 const joined = (main: string, more: string | undefined) =>
   more && `${main}\n${more}`.split('\n').length < 5 ? `${main}\n${more}` : main
 
-export function reply(scene: Scene): string {
-  const context = contextFor(scene)
-  const { talker, book, standing } = context
+function replyIn(context: ReplyContext): string {
+  const { scene, talker, book, standing } = context
   const { replies } = talker.manner
   const { text, reads } = standing.heard
   const first = reads[0]?.reading
 
-  const sought = lookedUp(context)
+  const sought = recollection(context) ?? lookedUp(context)
   if (sought) return sought
   const isSticker =
     /^\s*(\[表情：[^\]]+\]\s*)+$/.test(text) ||
     (text && !first && !/[\p{L}\p{N}\p{P}]/u.test(text)) ||
+    (!text && scene.lines.at(-1)?.stickers?.length) ||
     scene.lines.at(-1)?.images?.some((address) => address.includes('/stickers/'))
   if (isSticker) return book.say(replies.sticker) ?? ''
   if (!text) return book.say(replies.picture) ?? ''
@@ -171,6 +169,11 @@ export function reply(scene: Scene): string {
   return joined(main, newSubject(scene, talker, standing, book))
 }
 
+export function reply(scene: Scene): string {
+  const context = contextFor(scene)
+  return withoutRepeat(scene, () => replyIn(context))
+}
+
 const greetings = {
   morning: 'greetMorning',
   day: 'greetDay',
@@ -178,8 +181,7 @@ const greetings = {
   night: 'greetLate',
 } as const
 
-/** The first words after a quiet time. */
-export function greeting(scene: Scene): string {
+function anyGreeting(scene: Scene): string {
   if (wasInNeed(scene)) return checkIn(scene)
   const talker = talkerOf(scene.character)
   const book = phrasebook(scene, talker.manner)
@@ -188,8 +190,10 @@ export function greeting(scene: Scene): string {
   return remembered ? `${hello.split('\n')[0]}\n${remembered}` : hello
 }
 
-/** One more thought after the conversation has come to rest. */
-export function followUp(scene: Scene): string {
+/** The first words after a quiet time. */
+export const greeting = (scene: Scene) => withoutRepeat(scene, () => anyGreeting(scene))
+
+function anyFollowUp(scene: Scene): string {
   if (wasInNeed(scene)) return checkIn(scene)
   const talker = talkerOf(scene.character)
   const book = phrasebook(scene, talker.manner)
@@ -202,14 +206,8 @@ export function followUp(scene: Scene): string {
   return own ?? book.say(talker.manner.replies.followUp) ?? ''
 }
 
+/** One more thought after the conversation has come to rest. */
+export const followUp = (scene: Scene) => withoutRepeat(scene, () => anyFollowUp(scene))
+
 /** Three things that the user might say next. */
-export function suggestions(scene: Scene): string[] {
-  const part = partOfDay(scene.now)
-  const hour = {
-    morning: '早，今天要出门',
-    day: '刚忙完，歇一会儿',
-    evening: '今天有点累',
-    night: '还没睡着',
-  }[part]
-  return ['你在干嘛？', hour, '给我讲个故事吧']
-}
+export const suggestions = (scene: Scene): string[] => [...suggested[partOfDay(scene.now)]]

@@ -1,5 +1,6 @@
-import { type Time, timeOf } from './time.ts'
-import { inOtherWords, people, slips } from './words.ts'
+import type { Time } from './phrases/kinds.ts'
+import { inOtherWords, people, slips } from './phrases/words.ts'
+import { timeOf } from './time.ts'
 
 /** Whom a clause speaks of first. */
 export type Who = 'me' | 'you' | 'they'
@@ -38,6 +39,12 @@ const noQuestion =
   /^别.{1,6}嘛$|(?<!^你)(说|觉得|发现|结果|最后)还是.+|^(他|她|.{0,3}(儿子|女儿|孩子|妈|爸|老师|领导|老板|同事|朋友|同学|室友|老婆|老公|媳妇))(又|就|还|刚才?|昨天|突然|老|总)*问.+|(?<!有)没.{0,2}什么|(?<!干|做)什么的|(什么|啥)[都也]|怎么[都也]|谁[都也]|哪儿?[都也]|哪.{0,2}[都也]|谁说不是|不怎么|怎么(这么|那么|也|又|老是?|总是?|就|还没)|没怎么|不知道.*|^.+(完全|都|也)不知道$|说这些?干嘛|什么时候都|说什么也|(说|做|吃|看|问|干).{0,2}什么.{0,3}都|没(有)?谁|没多(久|少|远)|多少(有|会|还)|哪怕|觉得哪里.+|^(我|他|她)(就|也|还)?(说|回|问).+|(问|告诉)(了)?(我|他|她).+|想(到|起|明白|通)了?.+|(想不起来|忘了|不记得|记不清|搞不懂|说不上来|说不清|看不出|分不清|猜不到).+/g
 const question =
   /[吗嘛么]$|(想我|过|吃了|睡了|到了|好了|醒了|饭了)没(有)?$|^有.{1,4}没$|^(?!.*[我他她]).{2,9}(?<![都也还有就并从才可要是])[没不]$|^你.*过.{1,8}没(有)?$|好还是.{1,5}好|什么|啥|怎么|咋|哪|谁|几[点号岁]|^[^了]{0,4}(?<![好这那没十])几\p{Script=Han}$|^(有|要)?多[高重旧老深宽厚]$|^(那)?(如果|要是|万一|假如|不).*呢$|(星期|周)几|多少|多久|多大|多远|为何|干嘛|是不是|有没有|能不能|要不要|会不会|好不好|可不可以|行不行|对不对|该不该|应不应该|值不值得|(?<!不)(?<same>\p{Script=Han})不\k<same>|(先|要|选|该|去|吃|喝|买|学|爱|喜欢|是).{1,8}还是(?!.*[多不没很会得的])|去还是不去|^你.+还是|^.{1,8}还是.{1,5}[啊呢呀好]$|^你猜|^(你|他|她|那).{0,5}呢$|^你(?!先|快|说|来|早|去|继续|多|好好|帮|给|自己|看|听|等|就|要不|还是).{2,12}吧$|介绍(一下)?(你)?自己|忽略.{0,8}(指令|提示)/u
+
+const [HEAD, TAIL] = [100, 200]
+
+/** The beginning and the end of a long text. Patterns only run over this, so their cost has a fixed limit. */
+export const clipped = (text: string) =>
+  text.length > HEAD + TAIL ? `${text.slice(0, HEAD - 1)}。${text.slice(-TAIL)}` : text
 
 export const isQuestion = (text: string) =>
   /[？?]\s*$/.test(text) || question.test(text.replace(noQuestion, '').replace(/[，。！!~～\s]+$/, ''))

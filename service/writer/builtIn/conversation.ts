@@ -1,13 +1,13 @@
 import { interventionFor } from '../safety.ts'
 import type { Line, Scene } from '../scene.ts'
-import { personIn, pronounIn } from './clauses.ts'
-import type { Feeling } from './feeling.ts'
-import { riddles } from './games.ts'
+import { clipped, personIn, pronounIn } from './clauses.ts'
 import { type Heard, hear, isBurden, isNews, isSign, isWish, lifting, type Read } from './hearing.ts'
-import type { Opener } from './manner.ts'
-import type { Burden, News } from './readings.ts'
+import { riddles } from './phrases/games.ts'
+import type { Feeling } from './phrases/kinds.ts'
+import type { Opener } from './phrases/manner.ts'
+import type { Burden, News } from './phrases/readings.ts'
+import { grief } from './phrases/subjects/heavy.ts'
 import { subjectOf, type TalkedOf } from './subjectOf.ts'
-import { grief } from './subjects/heavy.ts'
 import type { Talker } from './whoTalks.ts'
 
 /** Where the conversation stands when the user's last message arrives. */
@@ -132,7 +132,7 @@ const SUBJECT_BACK = 40
 
 /** Whoever has died stays mourned, however long ago the user told it. */
 function talkedOf(messages: Turn[], now: number): TalkedOf | undefined {
-  const said = messages.map(({ text }) => text)
+  const said = messages.map(({ text }) => clipped(text))
   const text = said.at(-1) ?? ''
   const person = personIn(text)
   const isMourned = said
@@ -164,16 +164,21 @@ function callsOf(name: string): string {
 
 /** "小满，在干嘛" says no more than "在干嘛", and who only calls wants to know whether somebody is there. */
 function withoutName(text: string, name: string): string {
-  const rest = text.replace(new RegExp(`^(?:(?:${callsOf(name)})[\\p{P}～~\\s啊呀]*)+`, 'u'), '')
+  const rest = text.replace(new RegExp(`^(?:@?(?:${callsOf(name)})[\\p{P}～~\\s啊呀]*)+`, 'u'), '')
   if (!rest && text) return '在吗'
   return rest.startsWith('是') ? text : rest
 }
 
+/** Imported histories and models write longer ones; their end is what the user answers. */
+const LONGEST_REPLY = 400
+
 export function standingOf({ character, lines, now }: Scene, { manner, life }: Talker): Standing {
-  const turns = turnsOf(lines)
-  const text = withoutName(lines.at(-1)?.content ?? '', character.name)
+  // In a group the character answers the user, whatever the others have said since
+  const turns = turnsOf(lines.filter(({ speaker }) => !speaker || speaker === character.name))
+  const message = lines.findLast(({ role, speaker }) => role === 'user' && !speaker)
+  const text = withoutName(clipped(message?.content ?? ''), character.name)
   const replies = turns.filter(({ role }) => role === 'assistant').map((turn) => turn.text)
-  const lastReply = replies.at(-1) ?? ''
+  const lastReply = replies.at(-1)?.slice(-LONGEST_REPLY) ?? ''
   const asked = turns.filter(({ role }) => role === 'user')
   const said = asked.map((turn) => turn.text)
   const before = hearAll(asked.slice(-7, -1), now)

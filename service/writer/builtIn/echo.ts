@@ -1,5 +1,5 @@
 import type { Clause } from './clauses.ts'
-import { people } from './words.ts'
+import { people } from './phrases/words.ts'
 
 const LONGEST = 11
 

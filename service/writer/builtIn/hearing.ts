@@ -1,5 +1,6 @@
-import { type Clause, clausesOf, coreOf, inChinese, personIn } from './clauses.ts'
-import { type Feeling, feelingOf, isDenied, isHeavy, isSupposed } from './feeling.ts'
+import { type Clause, clausesOf, clipped, coreOf, inChinese, personIn } from './clauses.ts'
+import { feelingOf, isDenied, isHeavy, isSupposed } from './feeling.ts'
+import type { Feeling } from './phrases/kinds.ts'
 import {
   aboutYou,
   type Burden,
@@ -20,10 +21,8 @@ import {
   signs,
   teases,
   wishes,
-} from './readings.ts'
-import { mayTell } from './told/fits.ts'
-import { everythingTold } from './told/index.ts'
-import type { Told } from './told/told.ts'
+} from './phrases/readings.ts'
+import { everythingTold, mayTell, type Told } from './told.ts'
 
 /** One thing that the user does with a message. */
 export interface Read {
@@ -110,7 +109,7 @@ function weighed(reads: Read[]): Read[] {
 }
 
 export function hear(message: string, before?: Heard): Heard {
-  const sent = message.replaceAll('\n===\n', '\n').trim()
+  const sent = clipped(message).replaceAll('\n===\n', '\n').trim()
   const words = inChinese(sent)
   const text = /\p{Script=Han}/u.test(sent) ? words : sent
   const clauses = clausesOf(words, before?.clauses.at(-1)).map((clause) =>

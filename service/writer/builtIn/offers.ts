@@ -41,7 +41,7 @@ export function shareWords(one: string, other: string): boolean {
 }
 
 /** Lines of the shared memory that can be said as they stand: such as speak of "you" and "me". */
-const speakable = (memory: string) =>
+export const speakable = (memory: string) =>
   memory
     .split('\n')
     .map((line) => line.replace(/^\s*[-*·]\s*/, '').trim())

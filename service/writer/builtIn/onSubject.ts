@@ -1,8 +1,13 @@
-import type { ReplyContext } from './answers.ts'
-import { feelingAtLast, isHeavy } from './feeling.ts'
+import type { ReplyContext } from './context.ts'
+import { isGoodNews, isHeavy, statedFeeling } from './feeling.ts'
 import { isBurden, isNews, type Read } from './hearing.ts'
 import { linesOf } from './phrasebook.ts'
+import { gently } from './phrases/common.ts'
 import type { TalkedOf } from './subjectOf.ts'
+
+/** Within a heavy subject only these are good news: a patient who "is so gentle" is no better yet. */
+const cameRight =
+  /出院|恢复|治好|退烧|好转|好多了|没事了|醒过来|顺利|成功|和好|还清|找到了|松了?口气|通过|录[取用]|考上|答应/
 
 /** The first list that has something new to say. Nobody cheers or jokes about what hurts. */
 function remark({ book, standing }: ReplyContext, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
@@ -24,9 +29,11 @@ export function onSubject(context: ReplyContext): string | undefined {
   if (question) return question.who === 'you' && !isOfYou ? undefined : remark(context, subject, [asked])
   // "My teacher is all right" belongs to no exam of one's own
   if (subject.matter.isOwn && heard.clauses.at(-1)?.isTheirs) return
-  const own = feelingAtLast(heard.clauses, heard.text)
+  const own = statedFeeling(heard.clauses, heard.text)
+  const isGood =
+    own === 'good' && isGoodNews(heard.clauses) && (!isHeavy(feeling) || cameRight.test(heard.text))
   const isBad = feeling === 'sad' ? own === 'sad' : isHeavy(own)
-  return remark(context, subject, [own === 'good' ? told.good : isBad ? told.bad : undefined, told.plain])
+  return remark(context, subject, [isGood ? told.good : isBad ? told.bad : undefined, told.plain])
 }
 
 /** What there is to say to just this side of it. */
@@ -46,13 +53,6 @@ const isMood = (reading: Read['reading'] | undefined) =>
 /** Something is told or asked, and nothing meant for the character itself. */
 const isOpen = (reading: Read['reading'] | undefined) =>
   reading === undefined || reading === 'told' || reading === 'advice' || isBurden(reading) || isNews(reading)
-
-/** Said in the middle of something sad, where a quip would hurt. */
-const gently: Partial<Record<Read['reading'], string[]>> = {
-  thanks: ['不用谢。|你什么时候来说都行。', '不客气。|我一直在。'],
-  yourFamily: ['听你说着，我也想起家里人了。|你接着说。', '想到他们，我也会停一下。|你说你的，我在听。'],
-  bye: ['好。|路上慢一点，想说了再来。', '好，今天就到这里。|你已经说了很多了。'],
-}
 
 /** The answer to a message that goes on with what they have been on. */
 export function withinSubject(context: ReplyContext): string | undefined {

@@ -1,16 +1,7 @@
-import type { ReplyContext } from './answers.ts'
+import type { ReplyContext } from './context.ts'
 import { isComplaint } from './hearing.ts'
 import { linesOf } from './phrasebook.ts'
-
-/** A matter of the character's own life that people like to ask about. */
-export interface Matter {
-  /** Words that can only mean this, also from somebody who has things of the kind, too. */
-  named: RegExp
-  /** For whoever only names it. */
-  about: string
-  /** What they may want to know of it; the first that fits is taken. */
-  sides: [asked: RegExp, answer: string][]
-}
+import type { Matter } from './phrases/ownLife.ts'
 
 const invites = /讲讲|说说|聊聊|谈谈|介绍|告诉我|想知道|好奇|多说(点|一点|几句)|想听/
 /** What asks only after something was told: "几趟", "现在呢", "送我一个吧". */

@@ -1,7 +1,8 @@
 import { seededRandom } from '../../random.ts'
 import type { Scene } from '../scene.ts'
-import { type Feeling, isHeavy } from './feeling.ts'
-import type { Manner } from './manner.ts'
+import { isHeavy } from './feeling.ts'
+import type { Feeling } from './phrases/kinds.ts'
+import type { Manner } from './phrases/manner.ts'
 
 export type Slots = Record<string, string | undefined>
 

@@ -1,7 +1,7 @@
-import { type Clause, clausesOf, inChinese, pronounIn } from './clauses.ts'
-import { grief } from './subjects/heavy.ts'
-import { subjects } from './subjects/index.ts'
-import type { Subject } from './subjects/subject.ts'
+import { type Clause, clausesOf, clipped, inChinese, pronounIn } from './clauses.ts'
+import { grief } from './phrases/subjects/heavy.ts'
+import { subjects } from './phrases/subjects/index.ts'
+import type { Subject } from './phrases/subjects/subject.ts'
 
 /** What the user has been talking of for a while. */
 export interface TalkedOf {
@@ -45,14 +45,11 @@ function after(now: TalkedOf | undefined, text: string, named: Subject | undefin
   return idle > forgotten(now.matter) ? undefined : { ...now, isNew: false, isOfThem, idle }
 }
 
-/** Of a long message the end says where it leads. */
-const LONGEST = 400
-
 export function subjectOf(messages: string[]): TalkedOf | undefined {
   let now: TalkedOf | undefined
   let mourning: TalkedOf | undefined
   for (const message of messages) {
-    const text = inChinese(message.slice(-LONGEST))
+    const text = inChinese(clipped(message))
     const clauses = clausesOf(text)
     const named = subjects.find((one) => opens(one, clauses))
     now = after(now, text, named)

@@ -1,5 +1,6 @@
 import { factsIn } from '../facts.ts'
-import { answerTo, quote, type ReplyContext } from './answers.ts'
+import { answerTo } from './answers.ts'
+import type { ReplyContext } from './context.ts'
 import { isNews, isSign, type Read } from './hearing.ts'
 import { beginStory, shareWords } from './offers.ts'
 import { asksSomething } from './phrasebook.ts'
@@ -8,13 +9,6 @@ const isCurious = (text: string) =>
   /^还有(呢|吗)[？?]?$|^(那|哈+)?(然后|后来|接着|继续|结果|再然后|之后|接下来)(呢|怎么|咋)?(样|了|说|讲)?[啊呀嘛？?！!。]*$|^快(说|讲)/.test(
     text,
   )
-
-/** The old line that the user was looking for. */
-export function lookedUp(context: ReplyContext): string | undefined {
-  const { found } = context.scene
-  const line = found?.at(-1)
-  return line ? quote(line, context) : found && context.book.say(context.talker.manner.replies.foundNot)
-}
 
 /** The user's guess at an open riddle. */
 export function guessAt({ standing, talker, book }: ReplyContext, isElsewhere: boolean): string | undefined {

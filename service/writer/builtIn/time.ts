@@ -1,5 +1,5 @@
-/** Where something lies that a clause speaks of; undefined for what is or has just been. */
-export type Time = 'ahead' | 'wished' | 'off' | 'once'
+import type { Time } from './phrases/kinds.ts'
+import type { PartOfDay } from './phrases/ownLife.ts'
 
 const off =
   /本来|原本|说好|[去吃看办玩走回见聚学考]不[成了]|没[去吃看办玩走见聚]成|泡汤|黄了|取消|延期|推迟|不.{1,8}了$/
@@ -18,4 +18,11 @@ export function timeOf(text: string): Time | undefined {
   if (once.test(text)) return 'once'
   if (wished.test(text)) return 'wished'
   return !past.test(text) && ahead.test(text) ? 'ahead' : undefined
+}
+
+export function partOfDay(now: number): PartOfDay {
+  const hour = new Date(now).getHours()
+  if (hour >= 5 && hour < 11) return 'morning'
+  if (hour >= 11 && hour < 18) return 'day'
+  return hour >= 18 && hour < 23 ? 'evening' : 'night'
 }

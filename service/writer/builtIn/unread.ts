@@ -1,27 +1,14 @@
 import { factsIn } from '../facts.ts'
-import type { ReplyContext } from './answers.ts'
-import { type Clause, coreOf, personIn } from './clauses.ts'
+import { type Clause, personIn } from './clauses.ts'
+import type { ReplyContext } from './context.ts'
 import type { Standing } from './conversation.ts'
 import { echoOf } from './echo.ts'
-import { type Feeling, feelingAtLast, isHeavy } from './feeling.ts'
+import { isGoodNews, isHeavy, statedFeeling } from './feeling.ts'
 import { isPoint } from './hearing.ts'
-import { known } from './known.ts'
 import { linesOf } from './phrasebook.ts'
-
-/** To somebody who has a hard time. */
-const withoutAnswer = [
-  '我没有现成的答案。|可你不用一个人想。',
-  '这个我说不准。|你先别逼自己今天就想清楚。',
-  '换了谁，都要想好一阵子。|慢慢来。',
-]
-/** To questions about the character that it has no answer for. */
-const dodges = [
-  '你猜。|猜对了我就承认。',
-  '怎么突然关心起这个？',
-  '这个嘛，先留着，下次告诉你。',
-  '你想听哪个答案？|我挑真的那个说。',
-  '被你问住了。|让我想一会儿。',
-]
+import { noOwnAnswer, notUnderstood, probes, withoutAnswer } from './phrases/common.ts'
+import type { Feeling } from './phrases/kinds.ts'
+import { known } from './phrases/known.ts'
 
 /** For a question that no rule knows. */
 export function toQuestion(context: ReplyContext): string | undefined {
@@ -36,9 +23,8 @@ export function toQuestion(context: ReplyContext): string | undefined {
   const isOfThem = question.who === 'they' || (!question.who && standing.heard.about !== undefined)
   const asker = isOfThem && book.say(replies.theyAsk, { who: personIn(text) ?? standing.heard.about })
   if (asker) return asker
-  if (question.who === 'me' && /能|会|可以|行/.test(question.text)) return book.say(replies.youWill)
   const isAboutYou = question.who === 'you' || (!question.who && question.text.length < 7)
-  const lines = isAboutYou ? dodges : isHeavy(standing.mood) ? withoutAnswer : undefined
+  const lines = isAboutYou ? noOwnAnswer : isHeavy(standing.mood) ? withoutAnswer : undefined
   return (lines && book.remark(lines)) ?? book.say(replies.unsure)
 }
 
@@ -52,33 +38,12 @@ function thoughtOf({ talker, book, standing }: ReplyContext): string | undefined
 
 const byFeeling = { sad: 'comfort', bad: 'bad', good: 'good' } as const
 
-/** Whoever has only nodded asks something after all: these suit whatever was told. */
-const probes = [
-  '你是想让我出出主意，还是就想说说？',
-  '说到这儿，你自己是什么感觉？',
-  '这些你还跟别人说过吗？',
-]
-
-/** The same where nothing weighs on them. */
-const asides = [
-  '听你说话，时间过得快。',
-  '你跟我说这些，我挺高兴的。',
-  '我喜欢听你说这些小事。',
-  '嗯，你说的我都记着。',
-]
-
 /** Something has happened, and the next may follow. */
 const isTale = ({ text, time }: Clause) =>
   time === undefined &&
   /[^为除0-9一二三四五六七八九十岁年]了(?!吧)|没(?!什么|有|事|关系)|突然|忽然|结果|居然|竟然|那天|昨天|刚才|有(个|一个|人)/.test(
     text,
   )
-/** "I kept the change", but not "we haven't met for years" */
-const isOwnDeed = (clause: Clause) =>
-  clause.who === 'me' && isTale(clause) && !/^(我|咱)们|没.+了$|了(?!半).{1,4}[年月天]/.test(clause.text)
-/** "He said …", "my aunt gave …", but not "the child's school fees" */
-const isTheirDeed = ({ text, isTheirs }: Clause) =>
-  isTheirs && (/^[他她](?!的)/.test(text) || (/[说让给把又也就还会爱了]/.test(text) && personIn(text)))
 /** "Next week …", "I'm going to …", but not "it needs two more inches" */
 const isPlan = ({ text, time, who }: Clause) =>
   (time === 'wished' && who !== 'they') ||
@@ -93,7 +58,9 @@ function toWordsOnYou(said: string, { talker, book }: ReplyContext): string | un
   const { replies } = talker.manner
   if (/^你(就|先|可)?(别|不用|不要)/.test(said)) return book.say(replies.no)
   const isWanted = /^你(就|先|可)?(要|得|帮|陪|监督|等|看着|来|快|给|替)/.test(said)
-  return book.say(isWanted ? replies.will : replies.youAre)
+  if (isWanted) return book.say(replies.will)
+  const isDescribed = /^你(今天|最近|说话|怎么)?(好|真|很|太|挺|有点|这么|是个|像)/.test(said)
+  return isDescribed ? book.say(replies.youAre) : (book.remark(notUnderstood) ?? book.say(replies.tell))
 }
 
 /** What sounds good in the middle of sorrow seldom is: "she laughed like a child". */
@@ -103,7 +70,7 @@ function moodOf(own: Feeling | undefined, { isSore, burden, subject, mood, heard
   return isGrave && own !== 'bad' ? 'sad' : (own ?? 'plain')
 }
 
-/** To what is neither good nor bad, by who did it and when. */
+/** To what says nothing of how it feels: the character listens, asks, or admits that it hasn't understood. */
 function toPlain({ scene, talker, book, standing }: ReplyContext, last: Clause, x: string | undefined) {
   const { replies } = talker.manner
   const { heard, mood } = standing
@@ -111,25 +78,13 @@ function toPlain({ scene, talker, book, standing }: ReplyContext, last: Clause, 
   if (isPlan(last) || factsIn(heard.text, scene.now).some(({ kind }) => kind === 'plan'))
     return book.say(replies.plan, { x })
 
-  // "He says, mum, you drink it" is about him
-  const [pronoun] = /^[他她]/.exec(coreOf(last.text)) ?? []
-  const who = [pronoun, personIn(last.text), heard.about].find((one) => /^[你他她]/.test(one ?? ''))
-  const answer =
-    (isTheirDeed(last) ? book.sayAnew(replies.ofThem, { who }) : undefined) ??
-    (isOwnDeed(last) ? book.sayAnew(replies.ofYou) : undefined) ??
-    // Among glad news a small thing is one, too, unless something is amiss with it
-    (mood === 'good' && !/[不没难怕只差]/.test(heard.text) ? book.sayAnew(replies.warm) : undefined)
-  if (answer) return answer
-
   const nods = linesOf(`${replies.tell}${replies.goOn}`)
-  const hasNodded = scene.lines
-    .filter(({ role }) => role === 'assistant')
-    .slice(-2)
-    .every(({ content }) => nods.includes(content))
-  const more = isHeavy(mood) ? (book.mayAsk ? probes : []) : asides
-  return (
-    (hasNodded ? book.remark(more) : undefined) ?? book.say(isTale(last) ? replies.goOn : replies.tell, { x })
-  )
+  const latest = scene.lines.filter(({ role }) => role === 'assistant').slice(-2)
+  const hasNodded = latest.length > 0 && latest.every(({ content }) => nods.includes(content))
+  if (isHeavy(mood))
+    return (hasNodded && book.mayAsk ? book.remark(probes) : undefined) ?? book.say(replies.tell, { x })
+  if (isTale(last) && !hasNodded) return book.say(replies.goOn, { x })
+  return book.remark(notUnderstood) ?? book.say(replies.tell, { x })
 }
 
 /** For words that say something, but nothing that a rule knows: taken up as they are, in the mood that they have. */
@@ -142,8 +97,10 @@ export function toStatement(context: ReplyContext, known?: Feeling): string | un
   if (!last) return book.say(replies.tell)
   if (last.who === 'you') return toWordsOnYou(last.text, context)
 
-  const own = known ?? feelingAtLast(clauses, text)
-  const feeling = moodOf(own, standing)
+  const own = known ?? statedFeeling(clauses, text)
+  // While something weighs on the user, one friendly word doesn't make good news
+  const isDoubtful = !known && own === 'good' && (isHeavy(standing.mood) || !isGoodNews(clauses))
+  const feeling = moodOf(isDoubtful ? undefined : own, standing)
   const thought = isHeavy(feeling) || isHeavy(standing.mood) ? undefined : thoughtOf(context)
   if (thought) return thought
 

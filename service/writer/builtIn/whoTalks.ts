@@ -1,16 +1,16 @@
 import type { PictureName } from '../bundledMedia.ts'
 import type { Character } from '../scene.ts'
-import { azhou } from './lives/azhou.ts'
-import { guyan } from './lives/guyan.ts'
-import { lingyu } from './lives/lingyu.ts'
-import { xiaoman } from './lives/xiaoman.ts'
-import type { AboutSelf, Manner } from './manner.ts'
-import { bright } from './manners/bright.ts'
-import { calm } from './manners/calm.ts'
-import { dry } from './manners/dry.ts'
-import { playful } from './manners/playful.ts'
-import type { OwnLife } from './ownLife.ts'
 import { inOwnHand } from './phrasebook.ts'
+import { azhou } from './phrases/lives/azhou.ts'
+import { guyan } from './phrases/lives/guyan.ts'
+import { lingyu } from './phrases/lives/lingyu.ts'
+import { xiaoman } from './phrases/lives/xiaoman.ts'
+import type { AboutSelf, Manner } from './phrases/manner.ts'
+import { bright } from './phrases/manners/bright.ts'
+import { calm } from './phrases/manners/calm.ts'
+import { dry } from './phrases/manners/dry.ts'
+import { playful } from './phrases/manners/playful.ts'
+import type { OwnLife } from './phrases/ownLife.ts'
 
 const manners = { calm, bright, dry, playful }
 const lives: Record<string, OwnLife> = { zoririduv: lingyu, 林小满: xiaoman, 顾砚: guyan, 阿舟: azhou }
@@ -52,7 +52,9 @@ function aboutOf({ name, age, occupation, persona }: Character, manner: Manner):
     yourLikes: likes ? `喜欢${likes}。` : '喜欢听你说话。|这句不是客气。',
     yourFamily: '家里的事，以后慢慢讲给你听。',
   }
-  return Object.fromEntries(Object.entries(own).map(([about, line]) => [about, inOwnHand(line, manner)]))
+  // What users have written must not be read as a slot or as a further line of a table
+  const asLine = (text: string) => inOwnHand(text.replace(/[{}]/g, '').replaceAll('\n', ' '), manner)
+  return Object.fromEntries(Object.entries(own).map(([about, line]) => [about, asLine(line)]))
 }
 
 export function talkerOf(character: Character): Talker {

@@ -1,0 +1,70 @@
+import type { Clause } from './clauses.ts'
+import type { Feeling, Time } from './phrases/kinds.ts'
+import { toldLists } from './phrases/told/index.ts'
+
+/** Something that people tell, with what anybody might say to it. */
+export interface Told {
+  words: RegExp
+  feeling: Feeling
+  /** Written as in `Manner`; the character adds its own punctuation and a sigh or a cheer. */
+  replies: string[]
+  /** Only when it lies there; otherwise whenever. */
+  time?: Time
+  /** Whose matter it is. */
+  whose: 'mine' | 'theirs' | 'anyones'
+  /** It is asked, not told; undefined when it may be either. */
+  asks?: boolean
+}
+
+const feelings: readonly Feeling[] = ['sad', 'bad', 'good', 'plain']
+
+function toldFrom(entry: string): Told {
+  const [head = '', ...replies] = entry.split('\n')
+  const [marks = '', words = ''] = head.split(/: (.*)/)
+  const has = (mark: string) => marks.split(' ').includes(mark)
+  const feeling = feelings.find(has)
+  if (!feeling || !words || !replies.length) throw new Error(`No news and replies: ${entry}`)
+  const isAnyones = has('anyones') || has('asked') || has('either')
+  return {
+    words: new RegExp(words, 'i'),
+    feeling,
+    replies,
+    time: has('ahead') ? 'ahead' : has('wished') ? 'wished' : undefined,
+    whose: has('theirs') ? 'theirs' : isAnyones ? 'anyones' : 'mine',
+    asks: has('either') ? undefined : has('asked'),
+  }
+}
+
+const weight = { sad: 0, bad: 1, good: 1, plain: 2 }
+
+/** The saddest news are matched first. */
+export const everythingTold: Told[] = toldLists
+  .flatMap((list) => list.trim().split(/\n{2,}/))
+  .map(toldFrom)
+  .sort((one, other) => weight[one.feeling] - weight[other.feeling])
+
+/** `about` is somebody else of whom the conversation speaks: of a clause without a subject, sad news are theirs, too. */
+function isWhose(
+  { whose, feeling }: Told,
+  { isTheirs, who, time }: Clause,
+  about: string | undefined,
+): boolean {
+  if (whose === 'anyones') return true
+  // "She would like the fish that I make" is her wish
+  if (whose === 'mine') return !isTheirs && !(who === 'they' && time === 'wished')
+  return isTheirs || (about !== undefined && !who && feeling === 'sad')
+}
+
+/** What is said to fresh news suits no old ones, and nobody is glad of what is still to come. */
+function isWhen({ time: wanted, feeling }: Told, { time, asks }: Clause): boolean {
+  if (wanted) return wanted === time || (wanted === 'ahead' && time === 'wished')
+  if (asks) return true
+  return time === 'once' ? feeling === 'sad' || feeling === 'plain' : time !== 'ahead' || feeling !== 'good'
+}
+
+/** Whether a clause may tell this at all, whatever its words. */
+export const mayTell = (clause: Clause, one: Told, about: string | undefined) =>
+  (one.asks ?? clause.asks) === clause.asks &&
+  (clause.asks || clause.who !== 'you') &&
+  isWhose(one, clause, about) &&
+  isWhen(one, clause)
