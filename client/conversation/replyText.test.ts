@@ -32,6 +32,7 @@ test('the last bubble of a long reply holds all that is left', () => {
 
 test('pictures leave the text and stand in entries of their own', () => {
   const message = {
+    liked: true,
     role: 'assistant',
     content: '看![img](/a.png)和![img](/b.png)',
     ts: '20260105_213045_000001',

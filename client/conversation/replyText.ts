@@ -78,9 +78,9 @@ export function liftImageMarkup(message: SkillMessage): SkillMessage {
 /** Gives every further picture of a message an entry of its own. */
 export function splitImageMessages(messages: SkillMessage[]): SkillMessage[] {
   return messages.flatMap((message) => {
-    const { images = [], role, ts } = message
+    const { images = [] } = message
     if (images.length < 2) return [message]
-    const others = images.slice(1).map((image) => ({ role, ts, content: '', images: [image] }))
+    const others = images.slice(1).map((image) => ({ ...message, content: '', images: [image] }))
     return [{ ...message, images: images.slice(0, 1) }, ...others]
   })
 }

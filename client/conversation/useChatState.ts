@@ -2,7 +2,6 @@ import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } 
 import type { SkillMessage } from '../../contract/chat.ts'
 import type { BigEvent } from '../../contract/life.ts'
 import type { ChatEntry } from './entries.ts'
-import { useChatScroll } from './useChatScroll.ts'
 import { useMessages } from './useMessages.ts'
 import { useSafety } from './useSafety.ts'
 
@@ -19,7 +18,6 @@ export interface JoinedActions {
 
 /** All that one open conversation holds. A change of character opens another one. */
 export function useChatState(slug: string) {
-  const list = useMessages()
   const sendsInFlight = ref(0)
   /** The service is still writing a reply to an earlier visit's message. */
   const isWriting = ref(false)
@@ -30,13 +28,14 @@ export function useChatState(slug: string) {
 
   return {
     slug,
-    ...list,
-    ...useChatScroll(list),
+    ...useMessages(),
     ...useSafety(),
     character: reactive({ name: '', gender: '', avatar: '' }),
     /** There is no such character. */
     isNobody: ref(false),
 
+    /** The input row, while it is drawn. */
+    input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),
     draft: ref(''),
     attachments: shallowRef<Attachment[]>([]),
     /** Sends ask the character to look through the whole conversation. */

@@ -72,28 +72,20 @@ test('a reply still being written is shown as it grows, then as it was kept', as
   expect([chatInfo.value.typing, screen.find('.is-writing').exists()]).toEqual([false, false])
 })
 
-test('a reply being written is taken up again after the service was away', async () => {
-  const history = [kept('user', '讲个故事')]
-  const away = new Response('<html>', { status: 502 })
-  const written = [{ content: '从前' }, away, { content: '' }]
-  chatService({ history: () => history, pending: () => written.shift() })
+test('a failed poll leaves what is written so far, and is the last', async () => {
+  const written = [{ content: '从前' }, new Response('<html>', { status: 502 })]
+  const service = chatService({ history: () => [kept('user', '讲个故事')], pending: () => written.shift() })
   const { wait, bubbles } = await openChat()
-  await wait(2000)
+  await wait(10_000)
   expect([bubbles(), chatInfo.value.typing]).toEqual([['讲个故事', '从前'], false])
-  history.push(kept('assistant', '从前有座山。'))
-  await wait(2100)
-  expect(bubbles()).toEqual(['讲个故事', '从前有座山。'])
+  expect(service.sent('*/pending')).toHaveLength(2)
 })
 
-test('a history that the service could not give is asked for again', async () => {
-  let isAway = true
-  chatService({
-    history: () => (isAway ? new Response('{"error":"x"}', { status: 500 }) : [kept('assistant', '早')]),
-  })
-  const { wait, bubbles } = await openChat()
-  isAway = false
-  await wait(5100)
-  expect(bubbles()).toEqual(['早'])
+test('a history that the service could not give is asked for once', async () => {
+  const service = chatService({ history: () => new Response('{"error":"x"}', { status: 500 }) })
+  const { wait, toasts } = await openChat()
+  await wait(20_000)
+  expect([service.sent('*/history').length, service.sent('*/suggest').length, toasts()]).toEqual([1, 1, []])
 })
 
 test('what was said today is of yesterday after midnight', async () => {
@@ -150,7 +142,7 @@ test('nothing is asked for once the screen was left', async () => {
   const service = chatService({ history: () => [], pending: () => ({ content: '还在写' }) })
   const { wait, screen } = await openChat()
   screen.unmount()
-  const before = service.asked.length
+  const before = service.requests.length
   await wait(70_000)
-  expect(service.asked).toHaveLength(before)
+  expect(service.requests).toHaveLength(before)
 })

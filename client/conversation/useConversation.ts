@@ -1,13 +1,16 @@
-import { type InjectionKey, inject, nextTick, onMounted, onScopeDispose, provide } from 'vue'
+import { type InjectionKey, inject, nextTick, onMounted, provide } from 'vue'
 import { skillMessagesOf } from '../../contract/chat.ts'
 import type { AppSettings } from '../../contract/settings.ts'
 import { listedSkillsOf, skillOf } from '../../contract/skill.ts'
+import { useLatest } from '../kit/useLatest.ts'
+import { useTimeout } from '../kit/useTimeout.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { authFetch } from '../shell/authFetch.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { loadUserModels, refreshCredits } from '../shell/stores/userStore.ts'
+import { useKeyboardOpen } from './chatkit/useKeyboardOpen.ts'
 import { applyBubbleSettings, useChatBackground } from './chatLook.ts'
 import { mergeHistory } from './history.ts'
 import { liftImageMarkup } from './replyText.ts'
@@ -18,10 +21,8 @@ import { useOlderMessages } from './useOlderMessages.ts'
 import { usePendingReply } from './usePendingReply.ts'
 import { useReplies } from './useReplies.ts'
 import { useSending } from './useSending.ts'
-import { useTextBox } from './useTextBox.ts'
 
 const GREET_AFTER_MS = 800
-const LOAD_AGAIN_MS = 5000
 
 const nothing = () => undefined
 
@@ -29,23 +30,22 @@ const nothing = () => undefined
 export function useConversation(slug: string) {
   const chat = useChatState(slug)
   const replies = useReplies(chat)
-  const { pollPendingReply } = usePendingReply(chat, replies, loadConversation)
+  const { pollPendingReply } = usePendingReply(chat, replies)
   const { resetPaging, ...paging } = useOlderMessages(chat)
   const { hasOwnBackground, applyChatBackground } = useChatBackground(slug)
   const { requestContextGreeting, checkFollowup } = useFirstWords(chat, replies, loadConversation)
-  let next: ReturnType<typeof setTimeout> | undefined
-  let load = 0
+  const greeting = useTimeout()
+  const latest = useLatest()
 
   async function loadConversation() {
-    load++
-    const own = load
+    const isLatest = latest.begin()
     void agentStore.loadAgents()
     const [settings, meta, answer] = await Promise.all([
       readSettings().catch(nothing),
       apiClient.getMeta(slug).catch(nothing),
       apiClient.getChatHistory(slug).catch(nothing),
     ])
-    if (own !== load || chat.isLeft()) return
+    if (!isLatest()) return
     prepareReplies()
     if (settings) applySettings(settings)
     takeCharacter(meta)
@@ -63,9 +63,7 @@ export function useConversation(slug: string) {
     chat.scrollToLatest()
 
     // Without the history nobody knows whether the conversation is quiet
-    clearTimeout(next)
-    if (history) next = setTimeout(() => void requestContextGreeting(), GREET_AFTER_MS)
-    else if (!chat.isNobody.value) next = setTimeout(() => void loadConversation(), LOAD_AGAIN_MS)
+    if (history) greeting.start(GREET_AFTER_MS, requestContextGreeting)
     void pollPendingReply()
   }
 
@@ -104,12 +102,10 @@ export function useConversation(slug: string) {
     void refreshCredits()
     void autoReadStore.hydrateFromBackend(slug)
   })
-  onScopeDispose(() => clearTimeout(next))
 
   const sending = useSending(chat, replies, loadConversation)
-  const textBox = useTextBox(chat)
   function submitInput() {
-    if (sending.submitInput()) textBox.keepWriting()
+    if (sending.submitInput()) chat.input.value?.keepWriting()
   }
 
   const conversation = {
@@ -117,7 +113,7 @@ export function useConversation(slug: string) {
     hasOwnBackground,
     ...paging,
     ...sending,
-    ...textBox,
+    isKeyboardOpen: useKeyboardOpen(chat.scrollToLatest),
     submitInput,
     ...useChatHeader(chat),
     loadConversation,

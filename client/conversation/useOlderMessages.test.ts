@@ -12,7 +12,7 @@ test('older messages come page by page, a moment apart, until there are none', a
     await screen.find('.list').trigger('scroll')
     await wait(later)
   }
-  const asked = () => service.asked.filter(({ name, query }) => name === 'history' && query.has('before'))
+  const asked = () => service.sent('*/history').filter(({ query }) => query.has('before'))
 
   await scrollUp(100)
   await scrollUp(700)
@@ -37,6 +37,6 @@ test.each([
     await screen.find('.list').trigger('scroll')
     await wait(800)
   }
-  expect(service.asked.filter(({ query }) => query.has('before'))).toHaveLength(1)
+  expect(service.requests.filter(({ query }) => query.has('before'))).toHaveLength(1)
   expect(bubbles()).toHaveLength(40)
 })

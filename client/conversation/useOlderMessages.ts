@@ -1,10 +1,10 @@
 import { skillMessagesOf } from '../../contract/chat.ts'
+import { useLatest } from '../kit/useLatest.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { entryOf } from './entries.ts'
 import type { ChatState } from './useChatState.ts'
 
 const PAGE = 40
-const NEAR_TOP = 80
 const REST_MS = 700
 
 /** Fetches what was said before, page by page, when the reader comes to the beginning of the list. */
@@ -12,10 +12,10 @@ export function useOlderMessages(chat: ChatState) {
   let isLoading = false
   let hasMore = true
   let restUntil = 0
-  let round = 0
+  const latest = useLatest()
 
   function resetPaging() {
-    round++
+    latest.cancel()
     isLoading = false
     hasMore = true
   }
@@ -27,10 +27,10 @@ export function useOlderMessages(chat: ChatState) {
       hasMore = false
       return
     }
-    const own = round
+    const isLatest = latest.begin()
     isLoading = true
     const page = await readPage(String(before)).catch(() => [])
-    if (own !== round || chat.isLeft()) return
+    if (!isLatest()) return
     const known = new Set(chat.messages.value.map(({ ts }) => String(ts)))
     const older = page.filter(({ ts }) => ts !== undefined && !known.has(String(ts)))
     if (older.length) chat.prepend(older.map((message) => entryOf(message)))
@@ -43,11 +43,9 @@ export function useOlderMessages(chat: ChatState) {
     return skillMessagesOf(await apiClient.getChatHistory(chat.slug, { before, limit: PAGE })) ?? []
   }
 
-  /** Runs on every scroll of the list. */
-  function followScroll() {
-    const fromTop = chat.followReader()
-    if (fromTop !== undefined && fromTop < NEAR_TOP && Date.now() >= restUntil) void loadOlderMessages()
+  function reachTop() {
+    if (Date.now() >= restUntil) void loadOlderMessages()
   }
 
-  return { loadOlderMessages, followScroll, resetPaging }
+  return { loadOlderMessages, reachTop, resetPaging }
 }

@@ -8,7 +8,7 @@ import type { Replies } from './useReplies.ts'
 const ASK_EVERY_MS = 2000
 
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
-export function usePendingReply(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
+export function usePendingReply(chat: ChatState, replies: Replies) {
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Grows with every new start, so that the answers to an older one are dropped. */
   let round = 0
@@ -41,10 +41,7 @@ export function usePendingReply(chat: ChatState, replies: Replies, reload: () =>
       await follow(own)
     } catch (failure) {
       console.error('[chat] pending', failure)
-      if (own !== round) return
-      stop()
-      // What is shown of the reply stays until the service tells how it goes on
-      if (chat.pendingText.value) timer = setTimeout(() => void reload(), ASK_EVERY_MS)
+      if (own === round) stop() // What is shown of the reply stays
     }
   }
 

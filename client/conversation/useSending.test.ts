@@ -181,15 +181,17 @@ test('a text that the service would refuse for its length stays in the box', asy
 
 test('a text typed to one character is sent to it after another was opened, and nothing of it shows there', async () => {
   const service = chatService({
-    history: ({ slug }) =>
-      slug === '阿舟' ? [kept('assistant', '我是阿舟')] : [kept('user', '晚安'), kept('assistant', '好梦')],
+    history: ({ path }) =>
+      path.includes('阿舟')
+        ? [kept('assistant', '我是阿舟')]
+        : [kept('user', '晚安'), kept('assistant', '好梦')],
     send: () => ({ reply: '好梦' }),
   })
   const { write, wait, screen, bubbles } = await openChat('小满')
   await write('晚安')
   await screen.setProps({ slug: '阿舟' })
   await wait(5000)
-  expect(service.asked.filter(({ name }) => name === 'send').map(({ slug }) => slug)).toEqual(['小满'])
+  expect(service.sent('*/send').map(({ path }) => path)).toEqual(['/api/chat/小满/send'])
   expect(bubbles()).toEqual(['我是阿舟'])
 })
 

@@ -1,5 +1,4 @@
 import { onBeforeUpdate, onMounted, onScopeDispose, onUpdated, type Ref } from 'vue'
-import type { ChatState } from './useChatState.ts'
 
 const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
 
@@ -7,16 +6,22 @@ const wantsMotion = () => !window.matchMedia('(prefers-reduced-motion: reduce)')
 
 /**
  * Keeps the list still under the reader's eye, whatever comes or goes above. A reader at the end stays there, and what is
- * new rises softly. `rows` is the element that holds the message rows.
+ * new rises softly. `content` is all that scrolls, `messages` the element that holds the message rows.
  */
-export function useStillList({ scroller, isNearEnd }: ChatState, rows: Ref<HTMLElement | null>) {
-  let held: { row: Element; top: number } | undefined
+export function useStillList(
+  { scroller, isNearEnd }: { scroller: Ref<HTMLElement | null>; isNearEnd: Ref<boolean> },
+  content: Readonly<Ref<HTMLElement | null>>,
+  messages: Readonly<Ref<HTMLElement | null>>,
+) {
+  let marks: { row: Element; top: number }[] = []
 
-  function rowInView(): Element | undefined {
-    const all = Array.from(rows.value?.getElementsByClassName('row') ?? [])
-    if (isNearEnd.value) return all.at(-1)
+  /** A few, since a divider or a deleted message may be gone after the update. */
+  function rowsInView(): Element[] {
+    const all = Array.from(messages.value?.children ?? [])
+    if (isNearEnd.value) return all.slice(-1)
     const edge = scroller.value?.getBoundingClientRect().top ?? 0
-    return all.find((row) => row.getBoundingClientRect().bottom > edge)
+    const first = all.findIndex((row) => row.getBoundingClientRect().bottom > edge)
+    return first < 0 ? all.slice(-1) : all.slice(first, first + 3)
   }
 
   const toEnd = (element: HTMLElement) => {
@@ -24,18 +29,18 @@ export function useStillList({ scroller, isNearEnd }: ChatState, rows: Ref<HTMLE
   }
 
   onBeforeUpdate(() => {
-    const row = rowInView()
-    held = row && { row, top: row.getBoundingClientRect().top }
+    marks = rowsInView().map((row) => ({ row, top: row.getBoundingClientRect().top }))
   })
 
   onUpdated(() => {
     const element = scroller.value
-    if (!element || !held?.row.isConnected) return
+    const held = marks.find(({ row }) => row.isConnected)
+    if (!element || !held) return
     if (isNearEnd.value) toEnd(element)
     const moved = held.row.getBoundingClientRect().top - held.top
     if (!isNearEnd.value) element.scrollTop += moved
     else if (moved < 0 && -moved < element.clientHeight && wantsMotion()) {
-      rows.value?.animate([{ transform: `translateY(${-moved}px)` }, { transform: 'none' }], GLIDE)
+      content.value?.animate([{ transform: `translateY(${-moved}px)` }, { transform: 'none' }], GLIDE)
     }
   })
 
@@ -45,7 +50,7 @@ export function useStillList({ scroller, isNearEnd }: ChatState, rows: Ref<HTMLE
   })
   onMounted(() => {
     if (scroller.value) observer.observe(scroller.value)
-    if (rows.value) observer.observe(rows.value)
+    if (content.value) observer.observe(content.value)
   })
   onScopeDispose(() => observer.disconnect())
 }

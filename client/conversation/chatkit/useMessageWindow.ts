@@ -1,0 +1,99 @@
+import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import {
+  type Drawn,
+  followedStretch,
+  lastStretch,
+  newerStretch,
+  olderStretch,
+  type Stretch,
+} from './stretch.ts'
+
+/** So close to an end the reader counts as being there. */
+const NEAR_PX = 80
+/** Rows are drawn ahead of the reader by this many heights of the list. */
+const AHEAD = 1.5
+
+type Key = string | number
+
+const identities = new WeakMap<object, number>()
+let lastIdentity = 0
+
+function identityOf(item: object): Key {
+  if (!identities.has(item)) identities.set(item, ++lastIdentity)
+  return identities.get(item) ?? 0
+}
+
+/**
+ * The stretch of a long message list that is drawn, and where its reader is; `MessageWindow` draws it. The list may live
+ * anywhere and change in any way. Without `keyOf` a message is known by its object.
+ */
+export function useMessageWindow<Item extends object>(
+  items: () => readonly Item[],
+  keyOf: (item: Item) => Key = identityOf,
+) {
+  /** The scrolling element, while it is drawn. */
+  const scroller = shallowRef<HTMLElement | null>(null)
+  /** The reader is at the end of the list, so that it follows new messages. */
+  const isNearEnd = ref(true)
+  const stretch = shallowRef(lastStretch(0))
+  const keys = computed(() => items().map((item) => keyOf(item)))
+  let drawn: Drawn<Key> = { keys: [], from: 0, hasLast: true }
+  let frame = 0
+
+  function show({ from, to }: Stretch) {
+    drawn = { keys: keys.value.slice(from, to), from, hasLast: to === keys.value.length }
+    if (from !== stretch.value.from || to !== stretch.value.to) stretch.value = { from, to }
+  }
+  watch(keys, (now) => show(followedStretch(drawn, now, isNearEnd.value)), { immediate: true })
+
+  const rows = computed(() => {
+    const { from, to } = stretch.value
+    return items()
+      .slice(from, to)
+      .map((item, place) => ({ item, key: keyOf(item), index: from + place }))
+  })
+
+  function toEnd() {
+    const element = scroller.value
+    if (element) element.scrollTop = element.scrollHeight
+  }
+
+  /** Brings the end of the list into view, unless the reader has scrolled away from it. */
+  function scrollToLatest(force = false) {
+    if (!force && !isNearEnd.value) return
+    isNearEnd.value = true
+    if (!drawn.hasLast) show(lastStretch(keys.value.length))
+    void nextTick().then(toEnd)
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(toEnd)
+  }
+
+  /** Brings the message at this place of the whole list into the middle of the view. */
+  async function scrollToIndex(index: number) {
+    await nextTick() // A change of the list that came just before is followed first
+    const total = keys.value.length
+    if (index < 0 || index >= total) return
+    cancelAnimationFrame(frame)
+    isNearEnd.value = false
+    show(newerStretch(olderStretch({ from: index, to: index }), total))
+    await nextTick()
+    scroller.value?.querySelector(`[data-index="${index}"]`)?.scrollIntoView({ block: 'center' })
+  }
+
+  /** Runs on every scroll. True when the reader has come to the beginning of the whole list. */
+  function followReader(): boolean {
+    if (!scroller.value) return false
+    const { scrollTop, scrollHeight, clientHeight } = scroller.value
+    const below = scrollHeight - scrollTop - clientHeight
+    const { from } = stretch.value
+    isNearEnd.value = drawn.hasLast && below < NEAR_PX
+    if (!drawn.hasLast && below < clientHeight * AHEAD) show(newerStretch(stretch.value, keys.value.length))
+    else if (from > 0 && scrollTop < clientHeight * AHEAD) show(olderStretch(stretch.value))
+    return from === 0 && scrollTop < NEAR_PX
+  }
+
+  onScopeDispose(() => cancelAnimationFrame(frame))
+  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, followReader }
+}
+
+export type MessageWindowState<Item extends object> = ReturnType<typeof useMessageWindow<Item>>
