@@ -9,7 +9,6 @@ export const sharedTables: Record<string, string> = {
   code: 'sent to a number before there is an account',
   sim: 'belongs to a browser',
   reply: 'expires by itself, and also answers requests without a login',
-  model_call: 'measurements of the process, without content',
 }
 
 export interface ForeignKey {

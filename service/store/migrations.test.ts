@@ -1,0 +1,104 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { accounts } from './accounts.ts'
+import { agents } from './agents.ts'
+import { bonds } from './bonds.ts'
+import { characterPictures } from './characterPictures.ts'
+import { characters } from './characters.ts'
+import { credits } from './credits.ts'
+import { facts } from './facts.ts'
+import { files } from './files.ts'
+import { lives } from './lives.ts'
+import { messages } from './messages.ts'
+import { DatabaseSync } from './sqlite.ts'
+import { Store } from './store.ts'
+import { turns } from './turns.ts'
+
+const firstVersion = [
+  '0001-accounts',
+  '0002-replies',
+  '0003-diagnostics',
+  '0004-settings',
+  '0005-codes',
+  '0006-profiles',
+  '0007-agents',
+  '0008-income',
+  '0101-characters',
+  '0201-lives',
+  '0301-moments',
+]
+
+const png = (text: string) => Buffer.from(`\x89PNG\r\n${text}`, 'latin1')
+
+/** Two accounts that use the same keys, a skill that is also in the agent list, and a life of an unknown character. */
+function firstVersionFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  const db = new DatabaseSync(join(folder, 'service.sqlite'))
+  db.exec('create table migration (name text primary key) strict')
+  for (const name of firstVersion) {
+    db.exec(readFileSync(join(import.meta.dirname, 'migrations', `${name}.sql`), 'utf8'))
+    db.prepare('insert into migration values (?)').run(`${name}.sql`)
+  }
+  db.exec(`
+    insert into account (id, phone, credits, created_at) values (1, '13800000001', 70, 1), (2, '13800000002', 5, 1);
+    insert into skill (id, account_id, slug, name, persona, memory, auto_read, read_until, created_at, updated_at)
+      values (4, 1, 'lin', '林', '爱笑', '- 你喜欢雨', 1, 1000, 1, 1), (7, 2, 'lin', '别人的林', '', '', null, 0, 1, 1);
+    insert into agent (account_id, id, record) values (1, 'a1', '{"id":"a1","name":"阿岚","odd":[1]}'),
+      (1, 'lin', '{"id":"lin"}'), (2, 'a1', '{"id":"a1","name":"别人的"}');
+    insert into chat_message values (4, 1000, 'user', '在吗', null), (7, 1000, 'user', '别人的话', null);
+    insert into chat_turn values (4, 'cv-1', 1000, 2, 0, null);
+    insert into chat_fact values (4, 1000, 'likes', '雨', null);
+    insert into picture values ('p1', 1, 'a1', 'portrait', '{"性别":"女"}', 1), ('p2', 2, 'gone', 'generated', null, 1);
+    insert into life values (1, 'on-device', '{"name":"远"}', 1, 0, '2026-12-25');
+    insert into bond values (1, 'a1', 12, 15), (2, 'a1', 3, 3);
+    insert into bond_step values (1, 'a1', 9, 12), (2, 'a1', 8, 3);`)
+  db.close()
+  const pictures = join(folder, 'files', 'pictures')
+  mkdirSync(pictures, { recursive: true })
+  for (const name of ['p1', 'p2', 'user-1']) writeFileSync(join(pictures, name), png(name))
+  return folder
+}
+
+test('a data folder of the first version keeps all it holds', () => {
+  const folder = firstVersionFolder()
+  const store = new Store(folder)
+  onTestFinished(() => {
+    store.close()
+    rmSync(folder, { recursive: true })
+  })
+
+  expect(store.use(accounts).byPhone('13800000001')?.id).toBe(1)
+  expect(store.use(credits).balance(1)).toBe(70)
+  expect(store.use(characters).list(1)).toMatchObject([
+    {
+      id: 4,
+      kind: 'skill',
+      name: '林',
+      persona: '爱笑',
+      memory: '- 你喜欢雨',
+      autoRead: true,
+      readUntil: 1000,
+    },
+    { kind: 'agent', key: 'a1', name: '阿岚' },
+  ])
+  expect(store.use(agents).list(1)).toEqual([{ id: 'a1', name: '阿岚', odd: [1] }, { id: 'lin' }])
+  expect(store.use(characters).findCharacter(2, 'a1')?.name).toBe('别人的')
+  expect(store.use(messages).latest(4, 10)).toMatchObject([{ content: '在吗' }])
+  expect(store.use(turns).open(4)).toMatchObject([{ client_msg_id: 'cv-1' }])
+  expect(store.use(facts).of(4)).toMatchObject([{ value: '雨' }])
+  expect(store.use(lives).find(1, 'on-device')?.state).toBe('{"name":"远"}')
+  expect(store.use(bonds).of(1, 'a1')).toEqual({ affinity: 12, highest: 15 })
+  expect(store.use(bonds).history(1, 'a1')).toEqual([{ ts: 9, affinity: 12 }])
+
+  const pictures = store.use(characterPictures)
+  expect(pictures.read(1, 'a1', 'portrait')).toMatchObject({ bytes: png('p1'), seen: { 性别: '女' } })
+  expect(pictures.names(2, 'gone', 'generated')).toEqual(['p2.png'])
+  expect(store.use(files).read(1, 'user-1')).toMatchObject({ purpose: 'user-avatar', bytes: png('user-1') })
+  expect(existsSync(join(store.files, 'pictures'))).toBe(false)
+
+  // The rebuilt tables still hang together
+  store.use(accounts).remove(1)
+  expect(store.db.prepare('select content from chat_message').all()).toEqual([{ content: '别人的话' }])
+})
