@@ -61,6 +61,6 @@ test('a deleted account leaves no row and no file, and takes nothing of another 
   store.use(accounts).remove(leaves)
   expect(filesOf(leaves)).toEqual([])
   expect({ rows: rowsOf(stays), files: filesOf(stays) }).toEqual(before)
-  for (const { name } of tables) expect(count(`"${name}"`), name).toBe(before.rows[name])
+  expect(Object.fromEntries(tables.map(({ name }) => [name, count(`"${name}"`)]))).toEqual(before.rows)
   expect(store.use(accounts).add({}, now()).id).toBeGreaterThan(leaves)
 })

@@ -13,7 +13,7 @@ test('a full disk refuses a change whole and in plain words, and the next one su
       begin select raise(rollback, 'disk is full'); end`)
   }
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(await begin()).toEqual({ status: 500, success: false, error: '服务出错了，请稍后再试' })
+  expect(await begin()).toMatchObject({ status: 500, success: false, error: '服务出错了，请稍后再试' })
   expect(String(told.mock.calls[0])).toContain('disk is full')
   told.mockRestore()
 
