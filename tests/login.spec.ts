@@ -33,6 +33,8 @@ test('a new user registers with a code and is still there after a restart', asyn
   await page.getByRole('button', { name: '获取验证码' }).click()
   await expect(page.getByText('验证码已发送')).toBeVisible()
   await page.getByLabel('验证码').fill(await sentCode('13712345678'))
+  await page.getByLabel('设置密码').fill('pasted-password-1234')
+  await expect(page.getByText('密码最多16个字符')).toBeVisible()
   await page.getByLabel('设置密码').fill('paper1')
   await page.getByLabel('确认密码').fill('paper1')
   await agree(page)

@@ -53,7 +53,6 @@ export function useChatBackground(slug: string) {
   const hasOwnBackground = computed(() => background.value !== '')
   const show = (image: string) => {
     setRootVariable('--active-page-bg', image)
-    setRootVariable('--page-dim', image && 'var(--dim)') // The bar above the chat is dimmed with it
   }
   watch(background, show)
   onScopeDispose(() => show(''))

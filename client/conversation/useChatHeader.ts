@@ -23,6 +23,7 @@ export function useChatHeader(chat: ChatState) {
   async function clearChat() {
     const isSure = await askConfirm(`清空和 ${character.name} 的全部聊天记录？清空后无法找回。`, {
       icon: '🗑️',
+      danger: true,
     })
     if (!isSure) return
     try {

@@ -4,7 +4,7 @@ import ChatMorePanel from './ChatMorePanel.vue'
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const row = (label: string) =>
-  [...document.querySelectorAll<HTMLElement>('.more-row')].find(({ textContent }) =>
+  [...document.querySelectorAll<HTMLElement>('.settings-row-line')].find(({ textContent }) =>
     textContent?.includes(label),
   )
 

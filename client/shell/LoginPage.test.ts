@@ -154,7 +154,7 @@ test('without cellular data the other ways are offered', async () => {
   const { page, press } = open({})
   await press('本机号码一键登录')
   expect(layers()).toContain('无法使用蜂窝数据')
-  document.querySelector<HTMLElement>('#layers .button')?.click()
+  document.querySelector<HTMLElement>('#layers .kit-button')?.click()
   await flushPromises()
   expect(page.text()).toContain('密码登录')
 })

@@ -21,7 +21,10 @@ export async function askToDelete(launcher: Launcher, id: string) {
   const find = () => launcher.layout.value.blocks.find((block) => block.id === id)
   const asked = find()
   if (!asked || !['app', 'folder', 'widget'].includes(asked.type)) return
-  if (!(await askConfirm(questionFor(asked, launcher.layout.value), { icon: '🗑️', title: '删除' }))) return
+  if (
+    !(await askConfirm(questionFor(asked, launcher.layout.value), { icon: '🗑️', title: '删除', danger: true }))
+  )
+    return
 
   const layout = launcher.layout.value
   if (asked.type === 'folder') return launcher.change(dissolveFolder(layout, id, launcher.rows.value))

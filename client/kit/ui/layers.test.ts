@@ -1,0 +1,40 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { h, nextTick } from 'vue'
+import ConfirmDialog from './ConfirmDialog.vue'
+import Dialog from './Dialog.vue'
+import FullPage from './FullPage.vue'
+import { closeTopLayer } from './layers.ts'
+import Sheet from './Sheet.vue'
+
+test.each([
+  ['dialog', Dialog],
+  ['sheet', Sheet],
+  ['full page', FullPage],
+])('a busy %s swallows the back key and stays open', async (_name, component) => {
+  const layer = mount(component as typeof Sheet, { props: { open: true, title: '保存', busy: true } })
+  await nextTick()
+  expect(closeTopLayer()).toBe(true)
+  expect(layer.emitted('update:open')).toBeUndefined()
+
+  await layer.setProps({ busy: false })
+  closeTopLayer()
+  expect(layer.emitted('update:open')).toEqual([[false]])
+})
+
+test('Tab goes round inside a layer, past buttons that are off', async () => {
+  mount(ConfirmDialog, {
+    props: { open: true, title: '改名', disabled: true },
+    slots: { default: () => h('input', { id: 'name', autofocus: true }) },
+  })
+  await nextTick()
+  await nextTick()
+  const tab = (shiftKey: boolean) =>
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, cancelable: true }))
+
+  expect(document.activeElement?.id).toBe('name')
+  tab(true)
+  expect(document.activeElement?.textContent?.trim()).toBe('取消')
+  tab(false)
+  expect(document.activeElement?.id).toBe('name')
+})
