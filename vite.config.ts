@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
 import vue from '@vitejs/plugin-vue'
@@ -6,6 +6,7 @@ import icons from 'unplugin-icons/vite'
 import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { emojiPictures } from './tools/art/emojiPlugin.ts'
+import { chunkGroups, recordSizes } from './tools/chunks.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
@@ -83,6 +84,7 @@ export default defineConfig({
     icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }),
     emojiPictures([here('client'), here('service')]),
     serviceInDev(),
+    recordSizes(here(`${built}/sizes.json`)),
   ],
   optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
   server: {
@@ -118,7 +120,23 @@ export default defineConfig({
   },
   environments: {
     client: {
-      build: { outDir: here(`${built}/client`), emptyOutDir: true, rolldownOptions: { input: pages } },
+      build: {
+        outDir: here(`${built}/client`),
+        emptyOutDir: true,
+        // The service is on the same device: lists of what to preload would cost more bytes than they save time
+        modulePreload: false,
+        rolldownOptions: {
+          input: pages,
+          checks: { pluginTimings: false },
+          preserveEntrySignatures: false,
+          output: {
+            codeSplitting: chunkGroups(pages),
+            // The route table names every style sheet of every screen
+            assetFileNames: ({ names }) =>
+              names[0]?.endsWith('.css') ? 'assets/[hash].css' : 'assets/[name]-[hash][extname]',
+          },
+        },
+      },
     },
     service: {
       consumer: 'server',
@@ -133,6 +151,7 @@ export default defineConfig({
   },
   builder: {
     async buildApp(builder) {
+      rmSync(here(`${built}/open-routes`), { recursive: true, force: true }) // The tests' variant is outdated now
       const { client, service } = builder.environments
       if (client && service) await Promise.all([builder.build(client), builder.build(service)])
     },

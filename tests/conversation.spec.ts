@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import { logIn } from './login.ts'
 import { expect, test } from './support.ts'
 
 const chat = (slug: string) => `/#/chat/${encodeURIComponent(slug)}`
@@ -50,9 +49,9 @@ test('a message that could not be sent says so, and goes out when tried again', 
 
 test('scrolling back brings older messages and keeps the place of those being read', async ({
   page,
-  service,
+  firstUser,
 }) => {
-  await logIn(page.context(), service)
+  await firstUser(page)
   await page.goto(chat('林小满'))
   await expect(rows(page).first()).toBeAttached()
   await page.waitForLoadState('networkidle')

@@ -42,7 +42,6 @@ async function finger(page: Page) {
 }
 
 async function openApps(page: Page) {
-  await page.addInitScript(() => localStorage.setItem('hasSeenHomeGuide_v2', '1'))
   await page.goto('/')
   const touch = await finger(page)
   await touch.press(page.getByLabel('当前时间'), 0)
@@ -74,6 +73,21 @@ test('the first screen knows who talked last, and leads to them and to a starred
   await page.goBack()
   await card.getByRole('link', { name: '继续聊天' }).tap()
   await expect(page).toHaveURL(chat)
+})
+
+test('the tap after a brisk swipe opens its app', async ({ page }) => {
+  await page.goto('/')
+  await expect(page.getByLabel('当前时间')).toBeVisible()
+  const screen = await page.context().newCDPSession(page)
+  // The events carry their own times, so that the swipe is as brisk on a busy machine
+  const begin = Date.now() / 1000
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ms: number, ...touchPoints: Point[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: begin + ms / 1000 })
+  await touch('touchStart', 0, { x: 320, y: 90 })
+  for (let ms = 20; ms <= 100; ms += 20) await touch('touchMove', ms, { x: 320 - 2.5 * ms, y: 90 })
+  await touch('touchEnd', 105)
+  await block(page, 'app:album').tap()
+  await expect(page).toHaveURL(/#\/album/)
 })
 
 test('an icon dragged over the edge is on the other page after a reload', async ({ page }) => {

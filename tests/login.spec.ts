@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Router } from 'vue-router'
+import { skipFirstRun } from './login.mjs'
 import { expect, test } from './support.ts'
 
 const agree = (page: Page) => page.getByLabel(/^已(阅读并)?同意$/).check({ force: true })
@@ -24,6 +25,8 @@ async function logOut(page: Page) {
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible()
 }
+
+test.beforeEach(({ context }) => skipFirstRun(context))
 
 test('a new user registers with a code and is still there after a restart', async ({ page, sentCode }) => {
   await page.goto('/')

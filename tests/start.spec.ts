@@ -1,16 +1,4 @@
-import type { Page } from '@playwright/test'
-import { logIn } from './login.ts'
-import { expect, test } from './support.ts'
-
-/** Errors that reach nobody but the page. */
-function errorsOf(page: Page) {
-  const errors: string[] = []
-  page.on('pageerror', ({ message }) => errors.push(message))
-  page.on('console', (line) => {
-    if (/content security policy/i.test(line.text())) errors.push(line.text())
-  })
-  return errors
-}
+import { errorsOf, expect, test } from './support.ts'
 
 test('behind the loading page the client opens and asks for a login', async ({ page }) => {
   const errors = errorsOf(page)
@@ -44,33 +32,29 @@ test('the phone application drives the loading page, until a failed start ends i
   expect(await page.evaluate(moving)).toBe(0)
 })
 
-test('every route opens its screen, the closed ones lead home', async ({ page, context, service }) => {
-  test.slow()
-  const errors = errorsOf(page)
-  await logIn(context, service)
+test('the window functions are there before anybody logs in', async ({ page }) => {
   await page.goto('/')
-  await expect(page.locator('.app-root')).toBeVisible()
-  const visits = await page.evaluate(async () => {
-    const { __rerevRouter: router } = window as unknown as { __rerevRouter: import('vue-router').Router }
-    const led: Record<string, string> = {}
-    for (const { path } of router.options.routes) {
-      const address = path.replace(':name', 'privacy').replace(/:\w+/, 'demo')
-      await router.push(address)
-      await new Promise((resolve) => setTimeout(resolve, 50))
-      if (router.currentRoute.value.path !== address) led[address] = router.currentRoute.value.path
-    }
-    return { led, count: router.options.routes.length }
-  })
-  expect(visits).toEqual({
-    count: 59,
-    led: { '/pet-panel': '/', '/story': '/', '/story-plaza': '/', '/my-study': '/' },
-  })
-  expect(errors).toEqual([])
+  await expect(page.getByLabel('手机号')).toBeVisible()
+  const names = `showToast __rerevConfirm __rerevPrompt openImagePreview showChatcardAlert __rerevGoBack __setStoryTop
+    __syncTopbarStatusBar __clearAccountLocalData __rerevDismissKeyboard __petNotify __stopPetWatch __openMusicPlayer`
+  const missing = await page.evaluate(
+    (all) => all.filter((name) => typeof Reflect.get(window, name) !== 'function'),
+    names.split(/\s+/),
+  )
+  expect(missing).toEqual([])
+  expect(await page.evaluate('__rerevGoBack()')).toBe(false)
 })
 
-test('speech older than a week is deleted at the start', async ({ page, context, service }) => {
+test('a closed route leads home', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.goto('/#/story-plaza')
+  await expect(page.getByLabel('当前时间')).toBeVisible()
+  await expect(page).toHaveURL(/#\/$/)
+})
+
+test('speech older than a week is deleted at the start', async ({ page, firstUser }) => {
   const hour = 3_600_000
-  await logIn(context, service)
+  await firstUser(page)
   await page.goto('/loading.css') // The same origin, without the client
   const keysAfter = (writes: [key: string, age: number][]) =>
     page.evaluate(

@@ -1,9 +1,9 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, type Page } from '@playwright/test'
+import { FIRST_USER, type LoginOptions, logIn } from './login.mjs'
+import { openRoutesBuild, startService } from './service.mjs'
 
 export interface TestUser {
   phone: string
@@ -15,13 +15,23 @@ interface ForTests {
   /** The code that was last sent to a phone number or an e-mail address. */
   sentCode: (to: string) => Promise<string>
   /** Registers a user of the test's own. The next `page.goto` finds the login; of several users, the last one's. */
-  newUser: (page: Page) => Promise<TestUser>
+  newUser: (page: Page, options?: LoginOptions) => Promise<TestUser>
+  /** Logs in as the user that the service starts with, whom the tests of one worker share. */
+  firstUser: (page: Page, options?: LoginOptions) => Promise<void>
+}
+
+interface ForWorkers {
+  /** `test.use({ openRoutes: true })` at the top of a file runs it against a build whose closed routes are open. */
+  openRoutes: boolean
+  dataFolder: string
+  service: string
 }
 
 let usersMade = 0
 
 /** One service with a store of its own for each worker; a new browser context for each test. */
-export const test = base.extend<ForTests, { dataFolder: string; service: string }>({
+export const test = base.extend<ForTests, ForWorkers>({
+  openRoutes: [false, { scope: 'worker', option: true }],
   dataFolder: [
     async ({}, use) => {
       const folder = await mkdtemp(join(tmpdir(), 'client-'))
@@ -31,31 +41,17 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
     { scope: 'worker' },
   ],
   service: [
-    async ({ dataFolder }, use) => {
-      const child = spawn(process.execPath, [`${process.env.DIST ?? 'dist'}/service/main.js`], {
-        env: {
-          ...process.env,
-          PORT: '0',
-          TZ: 'Asia/Shanghai', // Like the browser: both are on one phone
-          DATA_DIR: dataFolder,
-          ENV_FILE: '', // No test may call the developer's own model
-          MODEL_BASE_URL: '',
-          SPEECH_BASE_URL: '',
-          FIRST_USER_PHONE: '13800000000',
-          FIRST_USER_PASSWORD: 'paper-and-ink',
-          CODES_PER_HOUR: '10000', // Every test registers a user of its own
-          REPLY_PACE: '0.1',
-        },
-        stdio: ['ignore', 'pipe', 'inherit'],
-      })
-      const [line] = await Promise.race([once(child.stdout, 'data'), once(child, 'exit')])
-      const [, address] = /ready (\S+)/.exec(String(line)) ?? []
-      if (!address) throw new Error(`The service did not start: ${line}`)
+    async ({ dataFolder, openRoutes }, use) => {
+      const settings = {
+        TZ: 'Asia/Shanghai', // Like the browser: both are on one phone
+        DATA_DIR: dataFolder,
+        REPLY_PACE: '0.1',
+      }
+      const { address, stop } = await startService(settings, openRoutes ? openRoutesBuild() : undefined)
       await use(address)
-      child.kill()
-      await once(child, 'exit')
+      await stop()
     },
-    { scope: 'worker' },
+    { scope: 'worker', timeout: 120_000 }, // It may have to build first
   ],
   baseURL: async ({ service }, use) => use(service),
 
@@ -71,7 +67,7 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
     }),
 
   newUser: async ({ service, sentCode }, use) =>
-    use(async (page) => {
+    use(async (page, options) => {
       const user = {
         phone: String(13900000000 + ++usersMade),
         password: 'paper1',
@@ -85,18 +81,23 @@ export const test = base.extend<ForTests, { dataFolder: string; service: string 
       const code = await sentCode(user.phone)
       const { access_token: token, error } = await post('register', { ...user, username: user.phone, code })
       if (!token) throw new Error(`The registration failed: ${error}`)
-
-      const login = { zq_token: token, zq_username: user.nickname, zq_server_username: user.phone }
-      await page.context().addInitScript((records) => {
-        const mark = `test_login_${records.zq_server_username}`
-        if (localStorage.getItem(mark)) return // Else a logout wouldn't outlive the next page
-        localStorage.setItem(mark, '1')
-        for (const [key, data] of Object.entries(records)) {
-          localStorage.setItem(key, JSON.stringify({ data, ts: Date.now() }))
-        }
-      }, login)
+      await logIn(page.context(), service, user, options)
       return user
     }),
+
+  firstUser: async ({ service }, use) =>
+    use((page, options) => logIn(page.context(), service, FIRST_USER, options)),
 })
+
+/** Fills with what goes wrong in the page: uncaught errors, logged ones, and breaches of the content policy. */
+export function errorsOf(page: Page) {
+  const errors: string[] = []
+  page.on('pageerror', ({ message }) => errors.push(message))
+  page.on('console', (line) => {
+    const isRefusedRequest = line.text().startsWith('Failed to load resource') // Screens expect some
+    if (line.type() === 'error' && !isRefusedRequest) errors.push(line.text())
+  })
+  return errors
+}
 
 export { expect } from '@playwright/test'

@@ -83,13 +83,6 @@ export async function askForecast({ lat, lng }: Position): Promise<Record<string
   return typeof answer.current === 'object' && answer.current ? { ...answer.current } : undefined
 }
 
-declare global {
-  interface Window {
-    /** The phone application calls it when the user granted the position. */
-    __onLocationPermission?: () => void
-  }
-}
-
 const lookups = new Set<() => void>()
 
 /** Everyone who shows the weather looks it up once the position is granted. Returns what ends it. */

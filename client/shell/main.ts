@@ -3,10 +3,9 @@ import './styles/start.css'
 import { createApp } from 'vue'
 import App from './App.vue'
 import { installBrowserBridge } from './browserBridge.ts'
-import { publishEntryPoints } from './entryPoints.ts'
-import { installErrorHandler, installGlobalHandlers, recordError, watchLastError } from './errorLog.ts'
+import { installErrorHandler, installGlobalHandlers, watchLastError } from './errorLog.ts'
 import { installFetchGuard } from './fetchGuard.ts'
-import { router } from './router.ts'
+import { runStep } from './steps.ts'
 import { installStreamWatchdog } from './streamWatchdog.ts'
 import { startTheme } from './theme/theme.ts'
 import { loadVersion } from './version.ts'
@@ -21,17 +20,9 @@ const steps: (() => void)[] = [
   watchLastError,
   installFetchGuard,
   installStreamWatchdog,
-  () => publishEntryPoints(router),
 ]
-for (const step of steps) {
-  try {
-    step()
-  } catch (failure) {
-    console.error(failure)
-    recordError('main.start', failure)
-  }
-}
+for (const step of steps) runStep(step)
 
 const app = createApp(App)
 app.config.errorHandler = (failure, _screen, place) => console.error(failure, place)
-app.use(router).mount('#app')
+app.mount('#app')

@@ -1,32 +1,14 @@
-/** What the phone application offers the web view. In a browser a stand-in has some of it, so any method may be missing. */
-export interface NativeBridge {
-  setStatusBarColor: (color: string) => void
-  setNavigationBarColor: (color: string, light: boolean) => void
-  setNightMode: (night: boolean) => void
-  getStatusBarHeight: () => number
-  hideKeyboard: () => void
-  keepKeyboard: () => void
-  /** The answer comes through `__phoneAuthResult`. */
-  requestPhoneAuth: () => void
-  startApkDownload: (encodedAddress: string) => void
-  /** JSON text {status, percent}. */
-  getDownloadProgress: () => string
-  installDownloadedApk: () => void
-  installPendingApk: () => boolean
-  saveImageBase64: (pngDataAddress: string, fileName: string) => void
-  /** Hands a screen of the phone application what it shows, as JSON text. */
-  openNative: (screen: string, text: string) => void
-  /** JSON text {available, lat, lng, reason}. */
-  getLocation: () => string
-  /** A grant comes through `__onLocationPermission`. */
-  requestLocationPermission: () => void
-}
+import { browserBridge } from './browserBridge.ts'
+import type { NativeBridge } from './nativeMethods.ts'
 
 declare global {
   interface Window {
     AndroidBridge?: Partial<NativeBridge>
   }
 }
+
+/** True inside the phone application; false in a browser, where `AndroidBridge` is only the stand-in. */
+export const isInPhoneApp = () => Boolean(window.AndroidBridge) && window.AndroidBridge !== browserBridge
 
 export const hasNative = (method: keyof NativeBridge) => typeof window.AndroidBridge?.[method] === 'function'
 

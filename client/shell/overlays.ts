@@ -1,22 +1,25 @@
-import type { Component } from 'vue'
+import { type AsyncComponentLoader, type Component, defineAsyncComponent } from 'vue'
 
 /**
- * A layer that the root component draws above the screens: a guide, a notice, a panel. A subsystem lists its own in
- * `overlays.ts` in its folder, as the default export; nobody edits the root for it.
+ * A layer that the root component draws above the screens: a guide, a notice, a panel. A subsystem lists its own as the
+ * default export of an `overlays.ts` in its folder. They are loaded after the login and drawn while it lasts.
  */
 export interface Overlay {
   name: string
-  /** Use `defineAsyncComponent` for what isn't needed at the start. */
   view: Component
-  /** Over the login page and the loading screen too; else only when logged in. */
-  everywhere?: boolean
   /** Mounted only while this holds; reactive. Left out: always, and the layer shows itself when it has something. */
   isNeeded?: () => boolean
 }
 
-const lists = import.meta.glob<Overlay[]>(['../*/overlays.ts', './*/overlays.ts'], {
-  eager: true,
-  import: 'default',
-})
-
-export const overlays: Overlay[] = Object.values(lists).flat()
+/** An overlay that is loaded when `isCalledFor` first holds. It stays mounted, so that it can close with a transition. */
+export function lazyOverlay(name: string, load: AsyncComponentLoader, isCalledFor: () => boolean): Overlay {
+  let wasCalledFor = false
+  return {
+    name,
+    view: defineAsyncComponent(load),
+    isNeeded() {
+      wasCalledFor ||= isCalledFor()
+      return wasCalledFor
+    },
+  }
+}

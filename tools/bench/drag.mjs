@@ -56,7 +56,6 @@ export async function dragRows(openPage, address) {
       h: 2,
     }
     localStorage.setItem('rerev_launcher_v1', JSON.stringify({ blocks: [widget] }))
-    localStorage.setItem('hasSeenHomeGuide_v2', '1')
   })
   await page.goto('/')
   await page.locator('[data-grid="2"]').waitFor()

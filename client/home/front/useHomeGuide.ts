@@ -9,8 +9,6 @@ export function useHomeGuide() {
   /** How far the second page has come in, in percent of its width. */
   const peek = ref(0)
   const isRunning = ref(false)
-  /** The second page's dot draws attention. */
-  const isPointing = ref(false)
   let timer: ReturnType<typeof setTimeout>
   const wait = (ms: number) =>
     new Promise((resolve) => {
@@ -23,14 +21,11 @@ export function useHomeGuide() {
     isRunning.value = true
     await wait(500)
     peek.value = PEEK
-    await wait(450)
-    isPointing.value = true
-    await wait(300)
-    isPointing.value = false
+    await wait(750)
     peek.value = 0
     await wait(350)
     isRunning.value = false
     deviceStorage.setText(SEEN, '1')
   }
-  return { peek, isRunning, isPointing, runHomeGuide }
+  return { peek, isRunning, runHomeGuide }
 }

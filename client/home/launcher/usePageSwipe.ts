@@ -46,6 +46,10 @@ export function usePageSwipe({ turnTo, pageIndex, pages }: Launcher, isBusy: () 
     pull,
     /** True right after a swipe: the click that follows is its end. */
     isNoTap: () => performance.now() - endedAt < NO_TAP_MS,
+    /** Left alone, a brisk swipe ends in a fling of the browser's, and the next tap only stops that fling. */
+    preventFling(event: TouchEvent) {
+      if (pull.value !== 0 && event.cancelable) event.preventDefault()
+    },
     begin({ pointerId, isPrimary, button, clientX, clientY }: PointerEvent) {
       if (!isPrimary || button !== 0 || isBusy()) return
       end()

@@ -1,5 +1,4 @@
 import { deviceStorage } from '../../kit/storage.ts'
-import { router } from '../router.ts'
 import { chatInfo } from '../stores/chatInfo.ts'
 import { forgetUser } from '../stores/userStore.ts'
 
@@ -51,5 +50,5 @@ export async function forgetAccount() {
   agentStore.reset()
   forgetUser()
   chatInfo.value = { name: '', slug: '', tools: {} }
-  void router.replace('/') // The open address may name a character of the former user
+  void window.__rerevRouter?.replace('/') // The open address may name a character of the former user
 }

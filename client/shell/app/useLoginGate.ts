@@ -1,10 +1,10 @@
-import { onScopeDispose, ref, watch } from 'vue'
-import { START_LOCATION, useRouter } from 'vue-router'
+import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
 import { tabStorage } from '../../kit/storage.ts'
 import { requestJson } from '../authFetch.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { clearAuthKeys } from '../loginTokens.ts'
 import { showToast } from '../notices/notices.ts'
+import type { Session } from '../steps.ts'
 import {
   isPhoneNumber,
   loadStartupData,
@@ -13,11 +13,9 @@ import {
   setLoginState,
   userStore,
 } from '../stores/userStore.ts'
-import { type Session, sessionEntered, sessionReady } from './sessionSteps.ts'
 import { findStoredLogin } from './storedLogin.ts'
 
 const REASON_KEY = 'rerev_login_reason'
-const GREETING_MS = 1200
 const LONGEST_LOADING_MS = 3000
 
 /** Decides between loading screen, login page and application. */
@@ -25,6 +23,21 @@ export function useLoginGate() {
   const isLoading = ref(true)
   /** Why the login page is shown; outlives a reload of the page. */
   const reason = ref(tabStorage.text(REASON_KEY) ?? '')
+  /** The part of the client that needs a login, once it is loaded. */
+  const signedIn = shallowRef<typeof import('./signedIn.ts')>()
+  const app = getCurrentInstance()?.appContext.app
+
+  async function loadSignedIn() {
+    if (signedIn.value) return
+    try {
+      const loaded = await import('./signedIn.ts')
+      if (app) loaded.attachRouter(app)
+      signedIn.value = loaded
+    } catch (failure) {
+      console.error(failure)
+      showToast('页面加载失败，请稍后重试', 'error')
+    }
+  }
 
   function askForLogin(why: string) {
     clearAuthKeys()
@@ -34,12 +47,17 @@ export function useLoginGate() {
   }
 
   async function start(session: Session) {
-    sessionEntered(session)
+    const runSteps = (moment: 'entered' | 'ready') => {
+      const isStillIn = userStore.loggedIn && userStore.token === session.token
+      if (isStillIn) signedIn.value?.runSessionSteps(moment, session)
+    }
+    const entered = loadSignedIn().then(() => runSteps('entered'))
     await loadStartupData()
     if (!userStore.username) await takeProfileName()
     await refreshCredits()
     isLoading.value = false
-    if (userStore.loggedIn && userStore.token === session.token) sessionReady(session)
+    await entered
+    runSteps('ready')
   }
 
   function restoreLogin() {
@@ -57,7 +75,6 @@ export function useLoginGate() {
     setTimeout(() => {
       isLoading.value = false
     }, LONGEST_LOADING_MS)
-    setTimeout(() => void greetFromPet(), GREETING_MS)
   }
 
   /** The login page is done. */
@@ -69,7 +86,6 @@ export function useLoginGate() {
     if (!isPhoneNumber(username)) userStore.username = username
     void start({ token, phone, username, isRestored: false })
     void reloadCredits()
-    void greetFromPet()
   }
 
   function endLogin(event: Event) {
@@ -81,24 +97,7 @@ export function useLoginGate() {
   window.addEventListener('rerev:auth-expired', endLogin)
   onScopeDispose(() => window.removeEventListener('rerev:auth-expired', endLogin))
 
-  // The first screen is loaded when somebody may see it
-  const forget = useRouter().beforeEach(async (_to, from) => {
-    if (from === START_LOCATION) await somebodyIsIn()
-  })
-  onScopeDispose(forget)
-
-  return { isLoading, reason, restoreLogin, takeLogin }
-}
-
-async function somebodyIsIn() {
-  if (userStore.loggedIn) return
-  await new Promise<unknown>((resolve) => watch(() => userStore.loggedIn, resolve, { once: true }))
-}
-
-/** The desk pet comes with the screens. */
-async function greetFromPet() {
-  const { petNotify } = await import('../../life/pet/petState.ts')
-  petNotify('login')
+  return { isLoading, reason, signedIn, restoreLogin, takeLogin }
 }
 
 /** The name set on this device, for accounts that have none. */

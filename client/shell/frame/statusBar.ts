@@ -1,5 +1,4 @@
 import { onMounted, onScopeDispose, watch } from 'vue'
-import { petNotify } from '../../life/pet/petState.ts'
 import { callNative } from '../nativeBridge.ts'
 import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
@@ -79,7 +78,7 @@ export function useStatusBar() {
         if (!isAnyChat(router.currentRoute.value.path)) clearChatBackground()
       }, 150)
     }
-    petNotify('route', to.path.slice(1) || '首页')
+    window.__petNotify?.('route', to.path.slice(1) || '首页')
   })
   onScopeDispose(() => {
     forget()

@@ -8,8 +8,6 @@ export interface StoryTop {
 
 declare global {
   interface Window {
-    /** A false value clears the record. */
-    __setStoryTop: (record: StoryTop | null | false | undefined) => void
     /** Opens the story's chapter menu, while a story is shown. */
     __storyOpenMenu?: () => void
   }
@@ -17,6 +15,7 @@ declare global {
 
 export const storyTop = ref<StoryTop>()
 
-window.__setStoryTop = (record) => {
+/** A false value clears the record. */
+export function setStoryTop(record: StoryTop | null | false | undefined) {
   storyTop.value = record || undefined
 }

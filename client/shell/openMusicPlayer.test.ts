@@ -1,13 +1,13 @@
-import { expect, test } from 'vitest'
-import { publishEntryPoints } from './entryPoints.ts'
+import { expect, test, vi } from 'vitest'
+import { openMusicPlayer } from './openMusicPlayer.ts'
 import { router } from './router.ts'
 import { musicSession } from './stores/musicSession.ts'
 
 function open(data: Record<string, string>) {
-  publishEntryPoints(router)
+  vi.stubGlobal('__rerevRouter', router)
   const element = document.createElement('button')
   Object.assign(element.dataset, data)
-  window.__openMusicPlayer?.(element)
+  openMusicPlayer(element)
   return musicSession.getState()
 }
 

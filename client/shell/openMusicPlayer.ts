@@ -1,13 +1,5 @@
-import type { Router } from 'vue-router'
 import { safeAddress } from '../kit/addresses.ts'
 import { musicSession } from './stores/musicSession.ts'
-
-declare global {
-  interface Window {
-    __rerevRouter?: Router
-    __openMusicPlayer?: (element: HTMLElement) => void
-  }
-}
 
 /**
  * The text that character references stand for. Read as an attribute, since there "&region=" in an address isn't taken
@@ -19,7 +11,7 @@ function decoded(text = '') {
 }
 
 /** Plays the song that a piece of message markup carries in its data attributes. */
-function openMusicPlayer({ dataset }: HTMLElement) {
+export function openMusicPlayer({ dataset }: HTMLElement) {
   musicSession.startSession({
     sessionId: `ms${Date.now()}`,
     songTitle: decoded(dataset.title) || '未知歌曲',
@@ -31,10 +23,4 @@ function openMusicPlayer({ dataset }: HTMLElement) {
     sourceEmoji: '🎵',
   })
   void window.__rerevRouter?.push('/music-player')
-}
-
-/** What markup and the phone application reach by name. */
-export function publishEntryPoints(router: Router) {
-  window.__rerevRouter = router
-  window.__openMusicPlayer = openMusicPlayer
 }

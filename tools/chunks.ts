@@ -1,0 +1,96 @@
+// How the client is cut into files, and what each screen then weighs. `node tools/sizes.mjs` prints the result.
+import { writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { gzipSync } from 'node:zlib'
+import { normalizePath, type Plugin, type Rolldown } from 'vite'
+
+const source = (path: string) => normalizePath(fileURLToPath(new URL(`../client/${path}`, import.meta.url)))
+
+const MAIN = source('shell/main.ts')
+const LOGIN = source('shell/LoginPage.vue')
+const SIGNED_IN = source('shell/app/signedIn.ts')
+const ROUTES = source('shell/routes.ts')
+const HOME = source('home/HomePage.vue')
+
+/** The starting points and everything that `next` leads to from them. */
+function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
+  const found = new Set(starts)
+  for (const one of found) for (const other of next(one)) found.add(other)
+  return found
+}
+
+/**
+ * Left alone, the bundler makes a file of every module that screens share, and dozens of tiny files compress badly.
+ * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
+ * out of the group, or it would bring the whole file along.
+ */
+export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
+  function groupFinder(graph: Rolldown.ChunkingContext) {
+    const imports = (id: string) => graph.getModuleInfo(id)?.importedIds ?? []
+    const lazyImports = (id: string) => graph.getModuleInfo(id)?.dynamicallyImportedIds ?? []
+    const neededBy = (id: string) => reachable([id], imports)
+    const usedBy = (ids: string[], except: string[] = []) =>
+      reachable(ids, (id) => [...imports(id), ...lazyImports(id)].filter((next) => !except.includes(next)))
+
+    const start = neededBy(MAIN)
+    const login = neededBy(LOGIN)
+    const frame = neededBy(SIGNED_IN)
+    const home = neededBy(HOME)
+    const inOtherPages = usedBy(pages.map(normalizePath), [MAIN])
+    const withoutLogin = usedBy([MAIN], [SIGNED_IN, ROUTES])
+    const pastLoginPage = usedBy([MAIN], [LOGIN])
+
+    return (id: string) => {
+      if (start.has(id)) return inOtherPages.has(id) ? 'base' : 'start'
+      if (inOtherPages.has(id)) return null
+      if (login.has(id) && !pastLoginPage.has(id)) return 'login'
+      if (withoutLogin.has(id)) return null
+      if (frame.has(id)) return 'frame'
+      return home.has(id) ? 'home' : null
+    }
+  }
+
+  let groupOf: ReturnType<typeof groupFinder> | undefined
+  function name(id: string, graph: Rolldown.ChunkingContext) {
+    groupOf ??= groupFinder(graph)
+    return groupOf(id)
+  }
+  return { includeDependenciesRecursively: false, groups: [{ debugName: 'first screens', name }] }
+}
+
+/** Writes down the scripts, with their gzipped bytes, of the login page, of home, and of each screen on top of home. */
+export function recordSizes(file: string): Plugin {
+  return {
+    name: 'record-sizes',
+    applyToEnvironment: ({ name }) => name === 'client',
+    writeBundle(_options, bundle) {
+      const chunks = Object.values(bundle).filter((output) => output.type === 'chunk')
+      const chunkOf = (id: string) =>
+        chunks.find(({ facadeModuleId }) => facadeModuleId === id) ??
+        chunks.find(({ moduleIds }) => moduleIds.includes(id)) ??
+        this.error(`${id} is in no file of the build`)
+      const neededBy = (...ids: string[]) => [
+        ...reachable(ids.map(chunkOf), ({ imports }) =>
+          chunks.filter(({ fileName }) => imports.includes(fileName)),
+        ),
+      ]
+      const bytes = new Map(chunks.map((chunk) => [chunk, gzipSync(chunk.code).length]))
+      const listed = (some: Rolldown.OutputChunk[]) =>
+        Object.fromEntries(some.map((chunk) => [chunk.fileName, bytes.get(chunk)]))
+
+      const home = neededBy(MAIN, SIGNED_IN, HOME)
+      const screens = (this.getModuleInfo(ROUTES)?.dynamicallyImportedIds ?? [])
+        .filter((id) => id !== HOME)
+        .map((id) => [
+          id.slice(source('').length),
+          listed(neededBy(id).filter((chunk) => !home.includes(chunk))),
+        ])
+      const sizes = {
+        login: listed(neededBy(MAIN, LOGIN)),
+        home: listed(home),
+        screens: Object.fromEntries(screens),
+      }
+      writeFileSync(file, JSON.stringify(sizes, null, 2))
+    },
+  }
+}
