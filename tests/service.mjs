@@ -2,6 +2,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, renameSync, rmSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { FIRST_USER } from './login.mjs'
 
 const BUILD = process.env.DIST ?? 'dist'
@@ -58,3 +59,6 @@ export async function startService(settings, build = BUILD) {
     },
   }
 }
+
+// `npm test` makes that build ahead, beside the type check, so that no flow waits for it
+if (process.argv[1] === fileURLToPath(import.meta.url)) openRoutesBuild()

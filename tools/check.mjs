@@ -40,6 +40,7 @@ function report(name) {
 const built = step('build', 'vite', 'build', '--app', '--logLevel', 'warn')
 const results = await Promise.all([
   built,
+  built.then((isBuilt) => isBuilt && step('build with open routes', 'node', 'tests/service.mjs')),
   step('types', 'vue-tsc', '--build'),
   step('biome', 'biome', 'check', '.'),
   step('oxlint', 'oxlint', '--type-aware', '--deny-warnings'),

@@ -22,7 +22,8 @@ function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
 /**
  * Left alone, the bundler makes a file of every module that screens share, and dozens of tiny files compress badly.
  * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
- * out of the group, or it would bring the whole file along.
+ * out of the group, or it would bring the whole file along: `base` is what other HTML pages share with the start, and
+ * `forms` what screens share with the login page.
  */
 export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
   function groupFinder(graph: Rolldown.ChunkingContext) {
@@ -43,7 +44,7 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
     return (id: string) => {
       if (start.has(id)) return inOtherPages.has(id) ? 'base' : 'start'
       if (inOtherPages.has(id)) return null
-      if (login.has(id) && !pastLoginPage.has(id)) return 'login'
+      if (login.has(id)) return pastLoginPage.has(id) ? 'forms' : 'login'
       if (withoutLogin.has(id)) return null
       if (frame.has(id)) return 'frame'
       return home.has(id) ? 'home' : null
