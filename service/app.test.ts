@@ -119,23 +119,31 @@ test('no route fails over wrong types, null or path tricks, and each refusal say
   // The walk needs thousands of writes, and none of them has to survive a power cut
   made.store.db.exec('pragma synchronous = off')
 
-  for (const { method, path } of routesOf(made).values()) {
-    // An account with one character for each route, since some routes delete them or log out
+  async function accountWithCharacter() {
     const { headers } = made.logIn()
     await made.ask('/api/skills', { method: 'POST', headers, body: JSON.stringify({ slug, name: '小路' }) })
+    return headers
+  }
+  let headers = await accountWithCharacter()
+
+  for (const { method, path } of routesOf(made).values()) {
+    /** Notes a fault, and gives the schemas with which the route checked the request. */
     const send = async (address: string, body = method === 'GET' ? undefined : '{}') => {
+      vi.mocked(v.safeParse).mockClear()
       const response = await made.ask(address, { method, headers, body })
+      const schemas = vi.mocked(v.safeParse).mock.calls.map(([schema]) => schema as Schema)
       const isFine = response.status < 400
       const refusal = isFine ? undefined : await response.text()
       if (isFine) await response.body?.cancel()
+      // After a write, a logout or an "exists already" would answer before the route reads the next body
+      if (isFine && method !== 'GET') headers = await accountWithCharacter()
       if (response.status === 500 || (refusal !== undefined && !/"(error|message|msg)":"[^"]/.test(refusal)))
         faults.push(`${method} ${address.slice(0, 200)} ${body ?? ''}: ${response.status} ${refusal}`)
+      return schemas
     }
 
     const address = filled(path)
-    vi.mocked(v.safeParse).mockClear()
-    await send(address)
-    const schemas = vi.mocked(v.safeParse).mock.calls.map(([schema]) => schema as Schema)
+    const schemas = await send(address)
 
     if (method === 'GET') {
       const names = [
