@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf } from './fields.ts'
+import { type Fields, fieldsOf, listOf, optionalNumber, optionalText } from './fields.ts'
 import type { BigEvent } from './life.ts'
 
 /**
@@ -120,14 +120,8 @@ export interface SkillSendReply {
   credits?: number
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
-const numberOf = (value: unknown) => {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
-}
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const stampOf = (value: unknown): ChatTimestamp | undefined =>
-  typeof value === 'number' && value > 0 ? value : textOf(value)
+  typeof value === 'number' && value > 0 ? value : optionalText(value)
 
 /** Leaves out what is undefined, so that a record holds only what was said. Histories are long: this is the quick way. */
 function said<T extends object>(record: T): T {
@@ -141,25 +135,25 @@ function musicCardOf(value: unknown): MusicCard | undefined {
   if (!card) return
   const { source } = card
   return said<MusicCard>({
-    title: textOf(card.title) ?? '',
-    artist: textOf(card.artist) ?? '',
-    url: textOf(card.url) ?? '',
-    cover: textOf(card.cover) ?? '',
+    title: optionalText(card.title) ?? '',
+    artist: optionalText(card.artist) ?? '',
+    url: optionalText(card.url) ?? '',
+    cover: optionalText(card.cover) ?? '',
     source: source === 'netease' || source === 'qq' ? source : undefined,
-    id: typeof card.id === 'number' ? String(card.id) : textOf(card.id),
-    platform: textOf(card.platform),
+    id: typeof card.id === 'number' ? String(card.id) : optionalText(card.id),
+    platform: optionalText(card.platform),
   })
 }
 
 function giftItemOf(value: unknown): GiftItem {
   const { id, name, emoji, img, qty, price } = fieldsOf(value) ?? {}
   return said<GiftItem>({
-    id: textOf(id),
-    name: textOf(name),
-    emoji: textOf(emoji),
-    img: textOf(img),
-    qty: numberOf(qty),
-    price: numberOf(price),
+    id: optionalText(id),
+    name: optionalText(name),
+    emoji: optionalText(emoji),
+    img: optionalText(img),
+    qty: optionalNumber(qty),
+    price: optionalNumber(price),
   })
 }
 
@@ -169,37 +163,37 @@ function giftBoxOf(value: unknown): GiftBox | undefined {
   return said<GiftBox>({
     ...giftItemOf(box),
     kind: box.kind,
-    total: numberOf(box.total),
-    targetName: textOf(box.targetName),
-    note: textOf(box.note),
-    shopName: textOf(box.shopName),
+    total: optionalNumber(box.total),
+    targetName: optionalText(box.targetName),
+    note: optionalText(box.note),
+    shopName: optionalText(box.shopName),
     items: Array.isArray(box.items) ? box.items.map(giftItemOf) : undefined,
-    count: numberOf(box.count),
-    eta: numberOf(box.eta),
+    count: optionalNumber(box.count),
+    eta: optionalNumber(box.eta),
   })
 }
 
 /** A message as the service keeps it; undefined when nobody can tell who said it. */
 export function skillMessageOf(stored: unknown): SkillMessage | undefined {
   const message = fieldsOf(stored)
-  const role = textOf(message?.role)
+  const role = optionalText(message?.role)
   if (!message || !role) return
   const quoted = fieldsOf(message.replyTo)
   const images = listOf(message.images).filter((image) => typeof image === 'string' && image !== '')
   return said<SkillMessage>({
     role,
-    content: textOf(message.content) ?? '',
+    content: optionalText(message.content) ?? '',
     ts: stampOf(message.ts),
     images: images.length ? (images as string[]) : undefined,
     lib_images: message.lib_images === true || undefined,
     type: message.type === 'voice' ? 'voice' : undefined,
-    audio: textOf(message.audio),
-    duration: numberOf(message.duration),
-    asr: textOf(message.asr),
+    audio: optionalText(message.audio),
+    duration: optionalNumber(message.duration),
+    asr: optionalText(message.asr),
     voice: message.voice === true || undefined,
     musicCard: musicCardOf(message.musicCard),
     giftBox: giftBoxOf(message.giftBox),
-    replyTo: quoted && { role: textOf(quoted.role) ?? '', content: textOf(quoted.content) ?? '' },
+    replyTo: quoted && { role: optionalText(quoted.role) ?? '', content: optionalText(quoted.content) ?? '' },
     edited: message.edited === true || undefined,
     liked: message.liked === true || undefined,
   })
@@ -212,20 +206,20 @@ export function skillMessagesOf(answer: unknown): SkillMessage[] | undefined {
 
 function safetyOf(value: Fields): SafetyIntervention {
   return said<SafetyIntervention>({
-    level: textOf(value.level) ?? '',
-    title: textOf(value.title) ?? '',
-    text: textOf(value.text) ?? '',
-    next_text: textOf(value.next_text),
+    level: optionalText(value.level) ?? '',
+    title: optionalText(value.title) ?? '',
+    text: optionalText(value.text) ?? '',
+    next_text: optionalText(value.next_text),
     hotline: value.hotline === true || undefined,
     hotlines: listOf(value.hotlines).flatMap((line) => {
       const { name, tel } = fieldsOf(line) ?? {}
-      return textOf(tel) ? { name: textOf(name) ?? '', tel: String(tel) } : []
+      return optionalText(tel) ? { name: optionalText(name) ?? '', tel: String(tel) } : []
     }),
     banned: value.banned === true || undefined,
-    ban_duration: numberOf(value.ban_duration) || numberOf(value.remaining_seconds) || 0,
-    expires_at: numberOf(value.expires_at) ?? 0,
-    button: textOf(value.button),
-    ai_reply: textOf(value.ai_reply),
+    ban_duration: optionalNumber(value.ban_duration) || optionalNumber(value.remaining_seconds) || 0,
+    expires_at: optionalNumber(value.expires_at) ?? 0,
+    button: optionalText(value.button),
+    ai_reply: optionalText(value.ai_reply),
   })
 }
 
@@ -233,26 +227,26 @@ function bigEventOf(value: unknown): BigEvent | undefined {
   const event = fieldsOf(value)
   if (!event) return
   return said<BigEvent>({
-    title: textOf(event.title) ?? '',
-    status: textOf(event.status) ?? '',
-    days_left: numberOf(event.days_left),
-    description: textOf(event.description) ?? '',
-    user_choice: textOf(event.user_choice),
+    title: optionalText(event.title) ?? '',
+    status: optionalText(event.status) ?? '',
+    days_left: optionalNumber(event.days_left),
+    description: optionalText(event.description) ?? '',
+    user_choice: optionalText(event.user_choice),
     choices: listOf(event.choices).flatMap((choice) => {
-      const label = textOf(fieldsOf(choice)?.label)
+      const label = optionalText(fieldsOf(choice)?.label)
       return label ? { label } : []
     }),
   })
 }
 
 function expiredCardOf(value: unknown): SkillSendReply['chatcard_just_expired'] {
-  if (textOf(value)) return { name: String(value), card_id: 0 }
+  if (optionalText(value)) return { name: String(value), card_id: 0 }
   const card = fieldsOf(value)
   if (!card) return
   return said({
-    name: textOf(card.name),
-    card_id: numberOf(card.card_id) ?? 0,
-    expire_at: textOf(card.expire_at),
+    name: optionalText(card.name),
+    card_id: optionalNumber(card.card_id) ?? 0,
+    expire_at: optionalText(card.expire_at),
   })
 }
 
@@ -260,16 +254,16 @@ export function skillSendReplyOf(answer: unknown): SkillSendReply {
   const reply = fieldsOf(answer) ?? {}
   const isSafety = reply.type === 'safety_intervention'
   return said<SkillSendReply>({
-    reply: textOf(reply.reply) ?? '',
+    reply: optionalText(reply.reply) ?? '',
     assistant_ts: stampOf(reply.assistant_ts),
     big_event: bigEventOf(reply.big_event),
     chatcard_just_expired: expiredCardOf(reply.chatcard_just_expired),
     type: isSafety ? 'safety_intervention' : undefined,
     // Some interventions come in a field of their own, others are the answer itself
     safety: isSafety ? safetyOf(fieldsOf(reply.safety) ?? reply) : undefined,
-    error: textOf(reply.error),
-    need: numberOf(reply.need),
-    credits: numberOf(reply.credits),
+    error: optionalText(reply.error),
+    need: optionalNumber(reply.need),
+    credits: optionalNumber(reply.credits),
   })
 }
 

@@ -1,6 +1,6 @@
 import type { VoiceSetting } from './agent.ts'
 import type { ChatTimestamp } from './chat.ts'
-import { fieldsOf } from './fields.ts'
+import { fieldsOf, textOf } from './fields.ts'
 
 /** "active" sends pictures unasked, "occasional" where they fit, "passive" when asked for, "off" never. */
 export type ImageSharing = 'active' | 'occasional' | 'passive' | 'off'
@@ -60,7 +60,6 @@ export type PortraitAnalysis = Partial<
   Record<'人物描述' | '性别' | '年龄' | '脸型' | '发型发色' | '体型' | '服装风格', string>
 >
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const stampOf = (value: unknown): ChatTimestamp | undefined =>
   typeof value === 'number' || (typeof value === 'string' && value !== '') ? value : undefined
 

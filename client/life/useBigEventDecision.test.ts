@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { toasts } from '../shell/notices/notices.ts'
+import { fakeService } from '../testing/fakeService.ts'
 import { useBigEventDecision } from './useBigEventDecision.ts'
 
 test.each<[what: string, answer: () => Response, text: string, isDecided: boolean]>([
@@ -20,12 +21,11 @@ test.each<[what: string, answer: () => Response, text: string, isDecided: boolea
   ['no JSON', () => new Response('ok'), '选择失败，请稍后再试', false],
   ['nothing in it', () => Response.json(null), '选择失败，请稍后再试', false],
 ])('an answer with %s is told as it is', async (_what, answer, text, isDecided) => {
-  const posted = vi.fn<(url: string) => Promise<Response>>(async () => answer())
-  vi.stubGlobal('fetch', posted)
+  const { requests } = fakeService({ '*': answer })
   const decided = vi.fn<() => void>()
   const { choose, isDeciding } = useBigEventDecision(() => 'a/b', decided)
   await Promise.all([choose('搬'), choose('不搬')]) // The second tap comes while the first is on its way
-  expect(posted.mock.calls.map(([url]) => url)).toEqual(['/api/agent/life/a%2Fb/big-events/choose'])
+  expect(requests.map(({ url }) => url)).toEqual(['/api/agent/life/a%2Fb/big-events/choose'])
   expect(toasts.value.at(-1)?.text).toBe(text)
   expect(decided).toHaveBeenCalledTimes(Number(isDecided))
   expect(isDeciding.value).toBe(false)

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deviceStorage } from '../kit/storage.ts'
+import { fakeService, offline } from '../testing/fakeService.ts'
 import { findStoredLogin } from './app/storedLogin.ts'
 import LoginPage from './LoginPage.vue'
 import { tokenWith } from './testLogin.ts'
@@ -10,10 +11,12 @@ const token = tokenWith({ user_id: 7 })
 /** The page, with a service that gives these answers by the end of the path. */
 function open(answers: Record<string, object>, hasAgreed = true) {
   const asked: [path: string, body: unknown][] = []
-  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
-    const path = url.replace('/api/server/', '')
-    if (body) asked.push([path, JSON.parse(body)])
-    return Response.json(answers[path] ?? { success: false })
+  fakeService({
+    '*': ({ method, url, body }) => {
+      const path = url.replace('/api/server/', '')
+      if (method !== 'GET') asked.push([path, body])
+      return answers[path] ?? { success: false }
+    },
   })
   if (hasAgreed) deviceStorage.setText('rerev_tos_agreed', '1')
   const page = mount(LoginPage, { attachTo: document.body })
@@ -110,7 +113,7 @@ test('a new password has to be typed twice when it replaces one', async () => {
 
 test('a service that can’t be reached is told under the form', async () => {
   const { page, type, submit } = open({})
-  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')))
+  fakeService({ '*': offline })
   type({ 手机号: '13800000000', 密码: 'paper1' })
   await submit()
   expect(page.find('[role="alert"]').text()).toMatch(/^无法连接服务器：/)

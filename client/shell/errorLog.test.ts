@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { fakeService, offline } from '../testing/fakeService.ts'
 import { clearErrors, exportDiagnostics, getErrors, installGlobalHandlers, recordError } from './errorLog.ts'
 
 afterEach(() => vi.restoreAllMocks())
@@ -42,7 +43,7 @@ test('a picture that fails to load and a rejection are noted with their cause', 
 
 test('the report is made also without the service', async () => {
   recordError('test', 'kept')
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  fakeService({ '*': offline })
   const { text, ...result } = await exportDiagnostics()
   expect(result.ok).toBe(true)
   expect(JSON.parse(text)).toMatchObject({

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { deviceStorage } from '../kit/storage.ts'
+import { fakeService } from '../testing/fakeService.ts'
 import {
   isAuthUrl,
   isTokenExpired,
@@ -34,9 +35,11 @@ test('a token without a user keeps the known user id, and the old balance goes',
 
 test('who logs out during a refresh stays logged out', async () => {
   logIn()
-  vi.stubGlobal('fetch', async () => {
-    deviceStorage.remove('zq_token')
-    return Response.json({ success: true, token: tokenWith({ user_id: 7 }) })
+  fakeService({
+    '*': () => {
+      deviceStorage.remove('zq_token')
+      return { success: true, token: tokenWith({ user_id: 7 }) }
+    },
   })
   expect(await refreshAuthToken()).toBe(false)
   expect(readAuthToken()).toBe('')

@@ -1,14 +1,17 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { fakeService } from '../testing/fakeService.ts'
 import { changeSettings, withSwitch } from './settings.ts'
 
 /** A service that keeps the record it is given. */
 function serviceWith(stored: unknown, status = 200) {
   const service = { stored, writes: 0 }
-  vi.stubGlobal('fetch', async (_url: string, init: { method?: string; body?: string }) => {
-    if (init.method !== 'POST') return Response.json(service.stored, { status })
-    service.stored = JSON.parse(init.body ?? '')
-    service.writes++
-    return Response.json({ success: true })
+  fakeService({
+    'GET /api/settings': () => Response.json(service.stored, { status }),
+    'POST /api/settings': ({ body }) => {
+      service.stored = body
+      service.writes++
+      return { success: true }
+    },
   })
   return service
 }

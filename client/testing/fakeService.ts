@@ -24,6 +24,7 @@ export type FakeRoutes = Record<string, FakeAnswer>
 function paramsOf(route: string, { method, url }: FakeRequest): Record<string, string> | undefined {
   const [, wanted = method, path = ''] = /^(?:([A-Z]+) )?(.*)$/.exec(route) ?? []
   const pattern = encodeURI(path)
+    .replaceAll('%25', '%') // A route may be written encoded or plain
     .replace(/[.+?^${}()|[\]\\]/g, '\\$&')
     .replaceAll('*', '.*')
     .replace(/\/:(\w+)/g, '/(?<$1>[^/]+)')

@@ -1,9 +1,10 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
 import MemUpgradeModal from './MemUpgradeModal.vue'
 
 async function openTip(slug: string, answer?: object) {
-  vi.stubGlobal('fetch', async () => Response.json(answer ?? {}))
+  fakeService({ '*': () => answer ?? {} })
   const tip = mount(MemUpgradeModal, { props: { slug, agentName: '小满', tipCount: 8, visible: true } })
   await flushPromises()
   const box = document.querySelector('.tip')

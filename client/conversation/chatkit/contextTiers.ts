@@ -1,3 +1,5 @@
+import { recordOf } from '../../../contract/fields.ts'
+
 /** How many turns of a conversation the AI remembers, and the credits that a turn costs. */
 export interface ContextTier {
   id: string
@@ -26,18 +28,15 @@ const builtIn = {
   pro: { rounds: 60, price: 8 },
 }
 
-const fieldsOf = (value: unknown) =>
-  (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
-
 /** The service's tiers, in its order; the built-in ones when it names none. */
 export function contextTiersOf(answer: unknown): ContextTiers {
-  const { default: usual, current, tiers } = fieldsOf(answer)
-  const table = Object.keys(fieldsOf(tiers)).length ? fieldsOf(tiers) : builtIn
+  const { default: usual, current, tiers } = recordOf(answer)
+  const table = Object.keys(recordOf(tiers)).length ? recordOf(tiers) : builtIn
   const list = Object.entries(table).map(([id, tier]) => {
-    const { rounds, price } = fieldsOf(tier)
+    const { rounds, price } = recordOf(tier)
     return { id, name: names[id] ?? id, rounds: Number(rounds) || 0, price: Number(price) || 0 }
   })
-  const { _default, ...own } = fieldsOf(current)
+  const { _default, ...own } = recordOf(current)
   return {
     tiers: list,
     tierOf: (slug) => list.find(({ id }) => id === (own[slug] || usual || 'free')) ?? list[0],

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { fakeService, offline } from '../../testing/fakeService.ts'
 import { charSetSimilarity, type PlayableSong, pickBestSong, resolveSong, toSimplified } from './findSong.ts'
 
 const song = (title: string, artist = ''): PlayableSong => ({
@@ -16,12 +17,11 @@ afterEach(() => {
 
 function catalogue(found: (query: URLSearchParams) => unknown[] | undefined) {
   const asked: string[] = []
-  vi.stubGlobal('fetch', async (address: string) => {
-    const query = new URL(address, 'http://localhost').searchParams
-    asked.push(`${query.get('platform')}: ${query.get('q')}`)
-    const songs = found(query)
-    if (!songs) throw new TypeError('offline')
-    return Response.json({ code: 200, songs })
+  fakeService({
+    '*': ({ query }) => {
+      asked.push(`${query.get('platform')}: ${query.get('q')}`)
+      return { code: 200, songs: found(query) ?? offline() }
+    },
   })
   return asked
 }

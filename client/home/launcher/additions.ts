@@ -1,3 +1,4 @@
+import { textOf } from '../../../contract/fields.ts'
 import { launcherApps } from '../apps/launcherApps.ts'
 import { widgetKindOf } from '../widgets/wallWidgets.ts'
 import { FIRST_GRID_PAGE, findFreeRun, placeBlockFrom, type Rows, type Size } from './grid.ts'
@@ -6,8 +7,6 @@ import type { LauncherBlock } from './records.ts'
 
 const SINGLE: Size = { w: 1, h: 1 }
 const GAME_BACKGROUND = 'linear-gradient(135deg, #C9A8F5, #8E5FD9)'
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 

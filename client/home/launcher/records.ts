@@ -1,3 +1,5 @@
+import { textOf } from '../../../contract/fields.ts'
+
 export type BlockType = 'fav' | 'agent' | 'rerev' | 'app' | 'widget' | 'folder'
 
 /** An app in a folder; older records hold its bare key. */
@@ -98,9 +100,8 @@ function itemsOf(stored: unknown): FolderItem[] {
   return stored.flatMap((item: unknown): FolderItem[] => {
     if (typeof item === 'string') return item ? [item] : []
     if (!isRecord(item) || typeof item.appKey !== 'string' || !item.appKey) return []
-    const text = (value: unknown) => (typeof value === 'string' ? value : '')
     const { appKey, route, label, icon, bg } = item
-    return [{ appKey, route: text(route), label: text(label), icon: text(icon), bg: text(bg) }]
+    return [{ appKey, route: textOf(route), label: textOf(label), icon: textOf(icon), bg: textOf(bg) }]
   })
 }
 

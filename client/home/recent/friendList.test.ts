@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
 import { loadFriends } from './friendList.ts'
 
 afterEach(() => {
@@ -13,7 +14,7 @@ test.each([
   ['a list under another name', { skills: list }, []],
   ['a refusal', { error: '服务出错了', data: [] }, undefined],
 ])('%s is read', async (_form, answer, expected) => {
-  vi.stubGlobal('fetch', async () => Response.json(answer))
+  fakeService({ '*': () => answer })
   const friends = await loadFriends()
   expect(friends?.map(({ slug }) => slug)).toEqual(expected)
 })

@@ -1,7 +1,5 @@
-import { type Fields, fieldsOf } from '../../../contract/fields.ts'
+import { type Fields, fieldsOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** A skill character as the lists of the home screen need it. */
 export interface FriendRecord {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { agentStore } from '../../shell/stores/agentStore.ts'
+import { fakeService } from '../../testing/fakeService.ts'
 import { useRecentList } from './useRecentList.ts'
 
 const NOW = new Date(2026, 0, 31, 20).getTime()
@@ -11,22 +12,11 @@ afterEach(() => {
   delete window.__rerevHomeSkillsCache
 })
 
-/** Answers by path; anything else is missing. */
-function serve(answers: Record<string, unknown>) {
-  const asked: string[] = []
-  vi.stubGlobal('fetch', async (url: string) => {
-    asked.push(url)
-    const answer = answers[url.split('?')[0] ?? '']
-    return answer ? Response.json(answer) : Response.json({ error: '没有这个接口' }, { status: 404 })
-  })
-  return asked
-}
-
 const store = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value))
 
 test('characters, agents and groups stand in one list, the latest conversation first', async () => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
-  const asked = serve({
+  const { sent } = fakeService({
     '/api/skills': [
       {
         slug: '林夏',
@@ -75,19 +65,19 @@ test('characters, agents and groups stand in one list, the latest conversation f
     avatarUrl: `/api/skills/${encodeURIComponent('林夏')}/avatar`,
     unread: 3,
   })
-  expect(asked.filter((url) => url.includes('/new/'))).toEqual([])
+  expect(sent('*/new/*')).toEqual([])
 })
 
 test('a refusal of the service leaves the list and the stored copy alone', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  serve({
+  fakeService({
     '/api/skills': [{ slug: 'a', name: '阿远' }],
     '/api/agent/profile/list': { agents: [{ id: 'b' }] },
   })
   const { recentList, loadRecentList } = useRecentList()
   await loadRecentList()
   const kept = localStorage.getItem('rerev_home_skills_cache_v1')
-  serve({ '/api/skills': { success: false, error: '服务出错了' } })
+  fakeService({ '/api/skills': { success: false, error: '服务出错了' } })
   await loadRecentList()
   expect(recentList.value).toHaveLength(2)
   expect(localStorage.getItem('rerev_home_skills_cache_v1')).toBe(kept)
@@ -95,7 +85,7 @@ test('a refusal of the service leaves the list and the stored copy alone', async
 
 test('without an answer at the start, those known last are there', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  serve({ '/api/skills': { success: false, error: '服务出错了' } })
+  fakeService({ '/api/skills': { success: false, error: '服务出错了' } })
   store('rerev_home_skills_cache_v1', { t: NOW, list: [{ slug: 'a', name: '阿远' }] })
   const { recentList, isReady, loadRecentList } = useRecentList()
   await loadRecentList()

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { friendEntry } from '../recent/roleEntry.ts'
 import { openRole } from './openRole.ts'
 
@@ -12,11 +13,8 @@ const official = {
 }
 
 test('who went elsewhere before the first meeting was ready stays there', async () => {
-  let answer = (_response: Response) => {}
-  const answered = new Promise<Response>((resolve) => {
-    answer = resolve
-  })
-  vi.stubGlobal('fetch', () => answered)
+  const { answer, give } = heldAnswer()
+  fakeService({ '*': answer })
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [{ path: '/:any(.*)', component: {} }],
@@ -24,7 +22,7 @@ test('who went elsewhere before the first meeting was ready stays there', async 
   await router.push('/characters')
   const opening = openRole(router, official)
   await router.push('/')
-  answer(Response.json({ done: false }))
+  give({ done: false })
   await opening
   expect(router.currentRoute.value.path).toBe('/')
 })

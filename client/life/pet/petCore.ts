@@ -1,3 +1,11 @@
+import {
+  fieldsOf,
+  numberOf,
+  optionalNumber,
+  optionalText,
+  recordOf,
+  textOf,
+} from '../../../contract/fields.ts'
 import { PET_LINES } from './petLines.ts'
 
 export interface PetKind {
@@ -93,54 +101,47 @@ export const freshMemory = (now: number): PetMemory => ({
   lastNotify: {},
 })
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const numbersOf = (stored: unknown) =>
   Object.fromEntries(
-    Object.entries(isRecord(stored) ? stored : {}).filter(
+    Object.entries(recordOf(stored)).filter(
       (entry): entry is [string, number] => typeof entry[1] === 'number',
     ),
   )
 
 /** A sound pet from the stored record, or a new one. It always wakes switched off. */
 export function petFrom(stored: unknown, now: number): StoredPet {
-  const record = isRecord(stored) ? stored : {}
-  const number = (value: unknown, missing: number) => (typeof value === 'number' ? value : missing)
-  const text = (value: unknown) => (typeof value === 'string' ? value : '')
+  const record = recordOf(stored)
   return {
     enabled: false,
-    petId: PETS.some(({ id }) => id === record.petId) ? text(record.petId) : DEFAULT_PET_ID,
-    x: number(record.x, 0.78),
-    y: number(record.y, 0.72),
-    scale: number(record.scale, 1),
-    opacity: number(record.opacity, 1),
-    gifIndex: number(record.gifIndex, 0),
-    name: text(record.name),
-    affinity: number(record.affinity, 0),
-    satiety: number(record.satiety, 100),
+    petId: PETS.some(({ id }) => id === record.petId) ? textOf(record.petId) : DEFAULT_PET_ID,
+    x: numberOf(record.x, 0.78),
+    y: numberOf(record.y, 0.72),
+    scale: numberOf(record.scale, 1),
+    opacity: numberOf(record.opacity, 1),
+    gifIndex: numberOf(record.gifIndex, 0),
+    name: textOf(record.name),
+    affinity: numberOf(record.affinity, 0),
+    satiety: numberOf(record.satiety, 100),
     alive: record.alive !== false,
-    affinitySnapshot: number(record.affinitySnapshot, 0),
-    lastCheckTime: number(record.lastCheckTime, 0) || now,
+    affinitySnapshot: numberOf(record.affinitySnapshot, 0),
+    lastCheckTime: numberOf(record.lastCheckTime, 0) || now,
     memory: memoryFrom(record.memory, now),
   }
 }
 
 function memoryFrom(stored: unknown, now: number): PetMemory {
-  const fresh = freshMemory(now)
-  if (!isRecord(stored)) return fresh
-  const number = (value: unknown) => (typeof value === 'number' ? value : undefined)
-  const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
+  const record = fieldsOf(stored)
+  if (!record) return freshMemory(now)
   return {
-    firstSeen: number(stored.firstSeen) ?? now,
-    loginCount: number(stored.loginCount) ?? 0,
-    lastLoginDate: text(stored.lastLoginDate),
-    totalChats: number(stored.totalChats) ?? 0,
-    chatTargets: numbersOf(stored.chatTargets),
-    lastRoute: text(stored.lastRoute) ?? '',
-    lastSeen: number(stored.lastSeen),
-    idleStart: number(stored.idleStart),
-    lastNotify: numbersOf(stored.lastNotify),
+    firstSeen: numberOf(record.firstSeen, now),
+    loginCount: numberOf(record.loginCount, 0),
+    lastLoginDate: optionalText(record.lastLoginDate),
+    totalChats: numberOf(record.totalChats, 0),
+    chatTargets: numbersOf(record.chatTargets),
+    lastRoute: textOf(record.lastRoute),
+    lastSeen: optionalNumber(record.lastSeen),
+    idleStart: optionalNumber(record.idleStart),
+    lastNotify: numbersOf(record.lastNotify),
   }
 }
 

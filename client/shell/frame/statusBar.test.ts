@@ -1,12 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
 import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { useStatusBar } from './statusBar.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) }) // By day
-  vi.stubGlobal('fetch', async () => Response.json({ code: 1 }))
+  fakeService({ '*': { code: 1 } })
 })
 afterEach(() => {
   vi.useRealTimers()

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
+import { fakeService } from '../../testing/fakeService.ts'
 import { agentStore } from '../stores/agentStore.ts'
 import { tokenWith } from '../testLogin.ts'
 import { finishLogin } from './finishLogin.ts'
@@ -8,7 +9,7 @@ const mine = tokenWith({ user_id: 7 })
 const nameless = tokenWith({})
 
 beforeEach(() => {
-  vi.stubGlobal('fetch', async () => Response.json({ success: true, profile: { name: '', username: '' } }))
+  fakeService({ '*': () => ({ success: true, profile: { name: '', username: '' } }) })
   deviceStorage.setText('wx_my_agents', '[{"id":"a1"}]')
   deviceStorage.setText('rerev_private_chat_a1', '[]')
   deviceStorage.setText('rerev_home_skills_cache_v1', '[{"slug":"yan"}]')
@@ -64,6 +65,6 @@ test.each([
   ['the service’s own word', { username: '雨' }, undefined, '雨'],
   ['the phone number', {}, undefined, '13800000000'],
 ])('the name comes from %s', async (_from, known, profile, username) => {
-  vi.stubGlobal('fetch', async () => Response.json({ success: Boolean(profile), profile }))
+  fakeService({ '*': () => ({ success: Boolean(profile), profile }) })
   expect(await finishLogin({ token: mine, phone: '13800000000', ...known })).toMatchObject({ username })
 })

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
 import { chatcardNotice, hideChatcardNotice, watchChatcard } from './chatcard.ts'
 import {
   askConfirm,
@@ -72,7 +73,7 @@ test('a chat card that runs out is told once', async () => {
     { active: true, card_id: 7, hours: 24 },
     { active: false },
   ]
-  vi.stubGlobal('fetch', async () => Response.json(answers.shift() ?? { active: false }))
+  fakeService({ '*': () => answers.shift() ?? { active: false } })
   watchChatcard()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(chatcardNotice).toEqual({
@@ -89,7 +90,7 @@ test('a chat card that runs out is told once', async () => {
 
 test("a login that runs out isn't a card that ran out", async () => {
   const answers = [{ active: true, card_id: 8, hours: 24 }]
-  vi.stubGlobal('fetch', async () => Response.json(answers.shift() ?? { active: false }))
+  fakeService({ '*': () => answers.shift() ?? { active: false } })
   vi.resetModules()
   const afresh = await import('./chatcard.ts')
   afresh.watchChatcard()

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Agent } from '../../../contract/agent.ts'
+import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { type FakeRequest, fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { agentStore } from './agentStore.ts'
 
 const agent = (id: string, more: object = {}): Agent => ({ id, name: id, ...more })
@@ -7,12 +8,15 @@ const ids = () => agentStore.agents.map(({ id }) => id)
 
 /** Answers by the end of the path, and notes what was saved. */
 function service(answers: Record<string, () => Response | Promise<Response>>) {
-  const saved: string[] = []
-  vi.stubGlobal('fetch', async (url: string, { body = '' }: { body?: string }) => {
-    if (url.endsWith('/save')) saved.push(JSON.parse(body).agent.id)
-    const [, answer] = Object.entries(answers).find(([end]) => url.endsWith(end)) ?? []
-    return answer ? answer() : Response.json({ status: 'ok' })
-  })
+  const saved: unknown[] = []
+  const routes = Object.entries({ '': () => ({ status: 'ok' }), ...answers }).map(([end, answer]) => [
+    `*${end}`,
+    ({ path, body }: FakeRequest) => {
+      if (path.endsWith('/save')) saved.push(agentOf(body.agent)?.id)
+      return answer()
+    },
+  ])
+  fakeService(Object.fromEntries(routes))
   return saved
 }
 
@@ -104,4 +108,25 @@ test('a list that comes after another account took over is dropped', async () =>
   answer(Response.json({ agents: [agent('of the former user')] }))
   await loading
   expect(agentStore).toMatchObject({ agents: [], loaded: false, loading: false })
+})
+
+test('changes wait for the list, and keep the stored record and each other', async () => {
+  const listed = heldAnswer()
+  const { bodies } = fakeService({ '*/list': listed.answer, '*/save': { status: 'ok' } })
+  void agentStore.loadAgents()
+  const changes = [
+    agentStore.patchAgent('a', { remark: '小 a' }),
+    agentStore.patchAgent('a', { noGreet: true }),
+  ]
+  listed.give({ agents: [agent('a', { setting: '面包师' })] })
+  await Promise.all(changes)
+  expect(bodies('*/save').at(-1)).toEqual({
+    agent: agent('a', { setting: '面包师', remark: '小 a', noGreet: true }),
+  })
+})
+
+test('a change to an agent that is not stored saves nothing', async () => {
+  const saved = service(list(agent('a')))
+  expect(await agentStore.patchAgent('b', { remark: '小 b' })).toMatchObject({ status: 'error' })
+  expect(saved).toEqual([])
 })

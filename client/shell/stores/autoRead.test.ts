@@ -1,12 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import { fakeService, offline } from '../../testing/fakeService.ts'
 import { autoReadStore } from './autoRead.ts'
 
 /** Answers what the service knows and notes what it is told. */
 function service(known: unknown) {
   const told: unknown[] = []
-  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
-    if (body) told.push([url, JSON.parse(body).auto_read])
-    return Response.json({ auto_read: known })
+  fakeService({
+    '*': ({ method, url, body }) => {
+      if (method !== 'GET') told.push([url, body.auto_read])
+      return { auto_read: known }
+    },
   })
   return told
 }
@@ -51,15 +54,11 @@ test("a late answer doesn't take back what the user has just switched", async ()
 
 test("a report that has to be sent again doesn't overtake the next one", async () => {
   vi.useFakeTimers()
-  const told: boolean[] = []
-  vi.stubGlobal('fetch', async (_url: string, { body }: { body: string }) => {
-    told.push(JSON.parse(body).auto_read)
-    if (told.length === 1) throw new TypeError('Failed to fetch')
-    return Response.json({})
-  })
+  let tries = 0
+  const { requests } = fakeService({ '*': () => (++tries === 1 ? offline() : {}) })
   autoReadStore.setAutoReadFor('ann', true)
   autoReadStore.setAutoReadFor('ann', false)
   await vi.runAllTimersAsync()
   vi.useRealTimers()
-  expect(told).toEqual([true, true, false])
+  expect(requests.map(({ body }) => body.auto_read)).toEqual([true, true, false])
 })

@@ -1,3 +1,4 @@
+import { textOf } from '../../../contract/fields.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
@@ -21,14 +22,13 @@ function entryOf(stored: unknown): FavoriteEntry | undefined {
   const { type, id, name, avatar, avatarImage, emoji, addedAt } = (stored ?? {}) as Record<string, unknown>
   if (type !== 'rerev' && type !== 'agent') return undefined
   if (typeof id !== 'string' && typeof id !== 'number') return undefined
-  const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
     type,
     id: String(id),
-    name: text(name),
-    avatar: text(avatar),
-    avatarImage: text(avatarImage),
-    emoji: text(emoji),
+    name: textOf(name),
+    avatar: textOf(avatar),
+    avatarImage: textOf(avatarImage),
+    emoji: textOf(emoji),
     addedAt: Number(addedAt) || 0,
   }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
+import { fakeService } from '../../testing/fakeService.ts'
 import { cacheGet, cachePut } from './answerCache.ts'
 import {
   forgetUser,
@@ -13,15 +14,6 @@ import {
 } from './userStore.ts'
 
 beforeEach(forgetUser)
-
-function service(answers: Record<string, () => Response>) {
-  const asked: [path: string, body?: unknown][] = []
-  vi.stubGlobal('fetch', async (url: string, { body }: { body?: string }) => {
-    asked.push(body ? [url, JSON.parse(body)] : [url])
-    return answers[url]?.() ?? Response.json({}, { status: 404 })
-  })
-  return asked
-}
 
 test.each([
   { identity: '13800000000', username: '旧名', phone: '13800000000', cached: null },
@@ -38,19 +30,19 @@ test.each([
     cached: { nickname: '12345', phone: '12345', saved_at: 1 },
   },
 ])('logging in as $identity shows $username', ({ identity, username, phone, cached }) => {
-  const asked = service({})
+  const { requests } = fakeService({})
   vi.spyOn(Date, 'now').mockReturnValue(1)
   userStore.username = '旧名'
   setLoginState(true, ` ${identity} `)
   expect(userStore).toMatchObject({ loggedIn: true, username, phone })
   expect(cacheGet('user_profile')).toEqual(cached)
-  expect(asked[0]).toEqual(['/api/user/switch-account', { username: ` ${identity} ` }])
+  expect(requests[0]).toMatchObject({ path: '/api/user/switch-account', body: { username: ` ${identity} ` } })
 })
 
 test('the start-up data name the user, who keeps a login name in digits out of the name', async () => {
   const profile = { nickname: '', name: '888888', phone: '13900000000' }
   const reply = { logged_in: true, username: '13800000000', profile, credits: 0 }
-  service({
+  fakeService({
     '/api/server/startup-data': () => Response.json(reply),
     '/api/user/profile': () => Response.json({ avatar: 'data:image/png;base64,AA' }),
   })
@@ -67,10 +59,10 @@ test('the start-up data name the user, who keeps a login name in digits out of t
 
 test('start-up data for nobody change nothing, a failure answers null', async () => {
   userStore.username = '雨'
-  service({ '/api/server/startup-data': () => Response.json({ logged_in: false, credits: 9 }) })
+  fakeService({ '/api/server/startup-data': () => Response.json({ logged_in: false, credits: 9 }) })
   expect(await loadStartupData()).toEqual({ logged_in: false, credits: 9 })
   expect(userStore).toMatchObject({ loggedIn: false, username: '雨', credits: 0 })
-  service({ '/api/server/startup-data': () => new Response('<html>') })
+  fakeService({ '/api/server/startup-data': () => new Response('<html>') })
   expect(await loadStartupData()).toBe(null)
 })
 
@@ -83,13 +75,13 @@ test.each([
 ])('after %s the balance is %3$s', async (_what, answer, balance) => {
   userStore.credits = 40
   cachePut('credits_balance', 99)
-  service({ '/api/user/credits': answer })
+  fakeService({ '/api/user/credits': answer })
   expect(await reloadCredits()).toBe(balance)
   expect(userStore.credits).toBe(balance)
 })
 
 test('a balance of up to 30 s is shown at once and replaced in the back', async () => {
-  service({ '/api/user/credits': () => Response.json({ credits: 5 }) })
+  fakeService({ '/api/user/credits': () => Response.json({ credits: 5 }) })
   const now = Date.now()
   vi.spyOn(Date, 'now').mockReturnValue(now)
   deviceStorage.setStamped('zq_credits_balance', 8, now - 30_000)
@@ -100,7 +92,7 @@ test('a balance of up to 30 s is shown at once and replaced in the back', async 
 })
 
 test('what comes after somebody else has logged in isn’t theirs', async () => {
-  service({
+  fakeService({
     '/api/user/credits': () => {
       Object.assign(userStore, { token: 'new', credits: 3 })
       return Response.json({ credits: 1000 })

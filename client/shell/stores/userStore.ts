@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../authFetch.ts'
 import { authHeaders } from '../loginTokens.ts'
@@ -82,17 +83,17 @@ export async function loadStartupData(): Promise<Record<string, unknown> | null>
 
 function takeStartupData(reply: Record<string, unknown>, onDevice: Record<string, unknown>) {
   userStore.loggedIn = true
-  const loginName = textOf(reply.username)
+  const loginName = trimmedText(reply.username)
   if (isPhoneNumber(loginName) || !userStore.phone) userStore.phone = loginName
 
   const profile = reply.profile ? recordOf(reply.profile) : undefined
-  const avatar = textOf(onDevice.avatar) || textOf(profile?.avatar)
+  const avatar = trimmedText(onDevice.avatar) || trimmedText(profile?.avatar)
   userStore.avatarUrl = userAvatarUrl(avatar)
 
   if (profile) {
-    const known = textOf(profile.nickname) || textOf(profile.name)
+    const known = trimmedText(profile.nickname) || trimmedText(profile.name)
     const name = isPhoneNumber(known) ? '' : known
-    const phone = textOf(profile.phone)
+    const phone = trimmedText(profile.phone)
     userStore.username = name
     if (phone) userStore.phone = phone
     cachePut('user_profile', { nickname: name, name, phone, avatar, saved_at: Date.now() })
@@ -165,7 +166,10 @@ async function fetchModels(): Promise<UserModels> {
     const response = await authFetch('/api/user/models', {}, { silent: true })
     const reply = recordOf(await response.json())
     if (response.ok && asker === userStore.token) {
-      return { models: Array.isArray(reply.models) ? reply.models : [], activeId: textOf(reply.active_id) }
+      return {
+        models: Array.isArray(reply.models) ? reply.models : [],
+        activeId: trimmedText(reply.active_id),
+      }
     }
   } catch {
     // The models known so far stay
@@ -173,7 +177,4 @@ async function fetchModels(): Promise<UserModels> {
   return { models: userStore.models, activeId: userStore.activeModelId }
 }
 
-const recordOf = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? { ...value } : {}
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+const trimmedText = (value: unknown) => textOf(value).trim()

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
 import { getThemeId, onThemeChange, setTheme, startTheme, syncDayNight } from './theme.ts'
 
 const root = document.documentElement
@@ -13,7 +14,7 @@ const at = (month: number, day: number, time: string) => {
 beforeEach(() => {
   vi.useFakeTimers()
   sunTimes.mockReturnValue({ code: 1 })
-  vi.stubGlobal('fetch', async () => Response.json(sunTimes()))
+  fakeService({ '*': () => sunTimes() })
   delete root.dataset.theme
 })
 afterEach(() => {

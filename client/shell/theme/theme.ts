@@ -1,3 +1,4 @@
+import { optionalText } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
 import { callNative } from '../nativeBridge.ts'
@@ -34,13 +35,11 @@ let chatBackground: string | undefined
 const listeners: ((theme: ThemeRecord) => void)[] = []
 let written: string[] = []
 
-const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
-
 function customThemeOf(stored: unknown): CustomTheme | undefined {
   const { vars, bgImage } = (stored ?? {}) as Record<string, unknown>
   if (typeof vars !== 'object' || vars === null) return undefined
-  const sound = Object.entries(vars).filter(([name, value]) => name.startsWith('--') && textOf(value))
-  return { vars: Object.fromEntries(sound), bgImage: textOf(bgImage) }
+  const sound = Object.entries(vars).filter(([name, value]) => name.startsWith('--') && optionalText(value))
+  return { vars: Object.fromEntries(sound), bgImage: optionalText(bgImage) }
 }
 
 const readThemeValue = (name: string) => deviceStorage.json(`theme_${name}`)
@@ -181,9 +180,9 @@ export const syncDayNight = () => setDayNight(decideDayNight())
 /** Prepares the look. Called once, before anything is drawn. */
 export function startTheme() {
   moveOldValues()
-  themeId = textOf(readThemeValue('themeId')) ?? defaultTheme.id
+  themeId = optionalText(readThemeValue('themeId')) ?? defaultTheme.id
   customTheme = customThemeOf(readThemeValue('customTheme'))
-  chatBackground = textOf(readThemeValue('chatBgImage'))
+  chatBackground = optionalText(readThemeValue('chatBgImage'))
   window.__syncGlobalTheme = syncDayNight
   syncDayNight()
   setInterval(syncDayNight, DECIDE_EVERY_MS)
