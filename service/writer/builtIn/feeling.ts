@@ -41,10 +41,12 @@ export const feelingAtLast = (clauses: { text: string }[], text: string) =>
 export const statedFeeling = (clauses: { text: string }[], text: string) =>
   clauses.map((clause) => feelingOf(clause.text, false)).findLast(Boolean) ?? feelingOf(text, false)
 
+export const isOldMemory = (text: string) => /小时候|以前|从前|当年|那时/.test(text)
+
 /** Something good is told as news: not as a memory, a hope, or next to something heavy. */
 export const isGoodNews = (clauses: { text: string; time?: Time }[]) =>
   clauses.some(({ text, time }) => !time && feelingOf(text) === 'good') &&
-  !clauses.some(({ text }) => /小时候|以前|从前|当年|那时/.test(text) || feelingOf(text) === 'sad')
+  !clauses.some(({ text }) => isOldMemory(text) || feelingOf(text) === 'sad')
 
 /** How the news in a text feels, as far as its words tell; `byBuild` also goes by how the sentence is built. */
 export function feelingOf(text: string, byBuild = true): Feeling | undefined {

@@ -1,8 +1,8 @@
 import type { ReplyContext } from './context.ts'
-import { isGoodNews, isHeavy, statedFeeling } from './feeling.ts'
+import { isGoodNews, isHeavy, isOldMemory, statedFeeling } from './feeling.ts'
 import { isBurden, isNews, type Read } from './hearing.ts'
 import { linesOf } from './phrasebook.ts'
-import { gently } from './phrases/common.ts'
+import { gently, toOldMemory } from './phrases/common.ts'
 import type { TalkedOf } from './subjectOf.ts'
 
 /** Within a heavy subject only these are good news: a patient who "is so gentle" is no better yet. */
@@ -29,6 +29,9 @@ export function onSubject(context: ReplyContext): string | undefined {
   if (question) return question.who === 'you' && !isOfYou ? undefined : remark(context, subject, [asked])
   // "My teacher is all right" belongs to no exam of one's own
   if (subject.matter.isOwn && heard.clauses.at(-1)?.isTheirs) return
+  const onMemory =
+    feeling === 'sad' && isOldMemory(heard.text) && remark(context, subject, [toOldMemory.join('\n')])
+  if (onMemory) return onMemory
   const own = statedFeeling(heard.clauses, heard.text)
   const isGood =
     own === 'good' && isGoodNews(heard.clauses) && (!isHeavy(feeling) || cameRight.test(heard.text))

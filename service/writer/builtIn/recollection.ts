@@ -5,6 +5,7 @@ import { searchWords } from '../searchWords.ts'
 import { clipped, inChinese, isQuestion } from './clauses.ts'
 import type { ReplyContext } from './context.ts'
 import { speakable } from './offers.ts'
+import { notRecalled } from './phrases/common.ts'
 import {
   aboutUser,
   askedKinds,
@@ -94,8 +95,15 @@ function remembered(context: ReplyContext): string | undefined {
 }
 
 /** What the character remembers of what is asked, or that it doesn't know. */
-export const recollect = (context: ReplyContext) =>
-  remembered(context) ?? context.book.say(context.talker.manner.replies.knowsNot)
+export function recollect(context: ReplyContext): string | undefined {
+  const { scene, talker, book } = context
+  const hasTalked = scene.lines.filter(({ role }) => role === 'user').length > 1
+  return (
+    remembered(context) ??
+    (hasTalked ? book.remark(notRecalled) : undefined) ??
+    book.say(talker.manner.replies.knowsNot)
+  )
+}
 
 /** The answer to "do you remember …?" in any wording; undefined for other messages. */
 export function recollection(context: ReplyContext): string | undefined {

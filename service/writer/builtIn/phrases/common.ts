@@ -15,6 +15,15 @@ export const noOwnAnswer = [
   '这个我还真没想过。|不想随口编一个给你。',
 ]
 
+/** The user may well have said it, in words that no rule picked up. */
+export const notRecalled = ['这个我没想起来。|再告诉我一次好吗？', '我没记下这件事，不想乱猜。|你再说一次？']
+
+/** To an old memory of somebody who is in a bad way. */
+export const toOldMemory = [
+  '这些事你都还记得。|愿意的话，再给我讲讲{ta}。',
+  '嗯，我听着。|那时候的{ta}是什么样的？',
+]
+
 /** Put before an answer that has to be given again. */
 export const saidBefore = ['还是那句，', '再说一遍，', '跟刚才一样，']
 
