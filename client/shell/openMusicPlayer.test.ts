@@ -1,17 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import { openMusicPlayer } from './openMusicPlayer.ts'
-import { router } from './router.ts'
 import { musicSession } from './stores/musicSession.ts'
 
+const push = vi.fn<(path: string) => void>()
+
 function open(data: Record<string, string>) {
-  vi.stubGlobal('__rerevRouter', router)
+  vi.stubGlobal('__rerevRouter', { push })
   const element = document.createElement('button')
   Object.assign(element.dataset, data)
   openMusicPlayer(element)
   return musicSession.getState()
 }
 
-test('a song in message markup is played', async () => {
+test('a song in message markup is played', () => {
   const session = open({ url: 'https://m.cn/a.mp3?x=1&amp;y=2&region=cn', artist: 'A &lt;B&gt; <img src=x>' })
   expect(session).toMatchObject({
     songTitle: '未知歌曲',
@@ -20,7 +21,7 @@ test('a song in message markup is played', async () => {
     sourceName: 'AI',
     active: true,
   })
-  await expect.poll(() => router.currentRoute.value.path).toBe('/music-player')
+  expect(push).toHaveBeenCalledWith('/music-player')
 })
 
 test("an address that isn't a sound or a picture isn't taken over", () => {

@@ -1,10 +1,10 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { tabStorage } from '../kit/storage.ts'
 import { toasts } from './notices/notices.ts'
 import { createBackTarget, router } from './router.ts'
 
-// The largest screen that is opened here: a busy machine takes longer over it than a test may last
-beforeAll(() => import('../home/HomePage.vue'), 60_000)
+// A navigation compiles its screen, which takes a busy machine longer than a test may usually last
+vi.setConfig({ testTimeout: 60_000 })
 
 test.each(['/story', '/story/7', '/pet-panel/x', '/my-study?a=1'])('%s leads home', async (path) => {
   await router.push('/me')

@@ -1,5 +1,4 @@
 import {
-  knownToShell,
   layerOfRoot,
   offered,
   openToAllLayers,
@@ -24,7 +23,7 @@ function inClient(from, to) {
   if (folderOf(to) === 'shell/') return undefined
   if (folderOf(from) !== 'shell/')
     return isAmong(to, offered) ? undefined : 'Its subsystem does not offer this module.'
-  const isKnown = isAmong(from, routeTables) || to.startsWith('*') || isAmong(to, knownToShell)
+  const isKnown = isAmong(from, routeTables) || to.startsWith('*')
   return isKnown ? undefined : 'The shell knows screens only through routes and overlays.'
 }
 

@@ -20,9 +20,6 @@ export const offered = [
  */
 export const routeTables = ['shell/routes']
 
-/** The exception: the session loads and resets the pet's state, and the status bar shows it. */
-export const knownToShell = ['life/pet/petState']
-
 /** The service's folders from the bottom up: each may import those before it. A new folder needs its place here. */
 export const serviceLayers = [
   'store/',
