@@ -123,7 +123,7 @@ export interface SkillSendReply {
 const stampOf = (value: unknown): ChatTimestamp | undefined =>
   typeof value === 'number' && value > 0 ? value : optionalText(value)
 
-/** Leaves out what is undefined, so that a record holds only what was said. Histories are long: this is the quick way. */
+/** Drops undefined members. Written as a plain loop because histories are long. */
 function said<T extends object>(record: T): T {
   const kept = {} as T
   for (const name in record) if (record[name] !== undefined) kept[name] = record[name]

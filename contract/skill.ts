@@ -22,7 +22,7 @@ export interface Skill {
   /** "男", "女", "其他", or empty while not set. */
   gender: string
   age: number | null
-  /** "__img__" for a picture that the service holds, an address, one sign, or empty. */
+  /** "__img__" for a picture that the service holds, an address, one emoji or letter, or empty. */
   avatar: string
   /** A ready picture address that goes before `avatar`. */
   avatarImage?: string

@@ -29,7 +29,7 @@ server.on('error', (failure) => {
   process.exit(1)
 })
 
-// Whoever started the service may stop reading what it says
+// The parent process may close our output pipes
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
@@ -39,7 +39,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
       service.store.close()
       process.exit(0)
     })
-    // A running answer may end; a page that keeps listening may not hold us up
+    // Running requests get a moment to finish; open streams must not block the shutdown
     setTimeout(() => 'closeAllConnections' in server && server.closeAllConnections(), 3000).unref()
   })
 }

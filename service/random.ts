@@ -1,4 +1,4 @@
-/** The same text always gives the same row of numbers, so that what chance has decided once stays as it was. */
+/** A random sequence seeded by a text, so that the same input always gives the same outcome. */
 export function seededRandom(seed: string): () => number {
   let state = 2166136261
   for (const sign of seed) state = Math.imul(state ^ (sign.codePointAt(0) ?? 0), 16777619)

@@ -26,7 +26,7 @@ export interface ServiceSettings {
   codesPerHour: number
   /** How long the built-in writer takes over its replies: 1 like a person, 0 not at all. */
   replyPace: number
-  /** So many messages the first user finds in one conversation; for measurements only. */
+  /** How many messages to seed in one conversation of the first user; for benchmarks only. */
   longConversation: number
   /** The parties outside, as the client reaches them: a path of this service or a web address. */
   cloudServiceBase: string

@@ -29,7 +29,7 @@ export function forgetSkill(slug: string) {
   }
   deviceStorage.remove(`zq_blocked_${slug}`)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
-  void forgetNoSplit(slug).catch(() => {}) // A switch of a character that is gone does no harm
+  void forgetNoSplit(slug).catch(() => {}) // A leftover setting for a deleted character is harmless
 }
 
 async function forgetNoSplit(slug: string) {

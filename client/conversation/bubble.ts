@@ -50,7 +50,7 @@ export function starCardOf(text: string): StarCard {
   }
 }
 
-/** Signs in the corners of bubbles, by the chosen decoration. */
+/** Symbols in the corners of bubbles, by the chosen decoration. */
 export const bubbleDecorations: Record<string, string[]> = {
   'style-stars': ['⭐', '⭐'],
   'style-cloud': ['☁️'],

@@ -73,7 +73,7 @@ export class ChatRows {
   }
 
   #rowOf(message: ChatEntry, place: number): ChatRow {
-    const { ts, _drawnAs = ts } = toRaw(message) // Drawing the list must not follow every single message
+    const { ts, _drawnAs = ts } = toRaw(message) // Keeps the list's render from depending on every single message
     const stamp = _drawnAs === undefined ? `i${place}` : String(_drawnAs)
     const count = (this.#counts.get(stamp) ?? 0) + 1
     this.#counts.set(stamp, count)

@@ -7,14 +7,14 @@ const wordsOf = ({ role, content, images = [] }: SkillMessage) => [role, content
 const knownStamps = (entries: ChatEntry[]) =>
   new Set(entries.flatMap(({ ts, _isLocal }) => (_isLocal || ts === undefined ? [] : String(ts))))
 
-/** What the history holds and the screen doesn't. Older pages that were never asked for don't count. */
+/** Messages in the service's history that the screen lacks, not counting older pages that were never loaded. */
 function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[] {
   const known = knownStamps(entries)
   const isKnown = ({ ts }: SkillMessage) => known.has(String(ts))
   return history.slice(Math.max(0, history.findIndex(isKnown))).filter((message) => !isKnown(message))
 }
 
-/** The service keeps a message soon after it was written here. An older one only has the same words. */
+/** The service stores a message soon after it is sent; an older one with the same text is a different message. */
 const ARRIVES_WITHIN_MS = 10 * 60_000
 
 /**

@@ -8,7 +8,7 @@ import type { ChatState } from './useChatState.ts'
 
 export const UPLOADED = '__img__'
 
-/** The avatar as a picture or as a sign; both empty when the character has none. */
+/** The avatar as a picture or as an emoji; both empty when the character has none. */
 export function avatarOf(slug: string, avatar: string) {
   if (avatar === UPLOADED) return { picture: `/api/skills/${encodeURIComponent(slug)}/avatar`, sign: '' }
   const isAddress = /^(?:https?:|data:image\/|\/)/i.test(avatar)
@@ -35,7 +35,7 @@ export function useChatHeader(chat: ChatState) {
     }
   }
 
-  /** Pieces that join the screen add theirs. */
+  /** Features that join the screen add their own tools. */
   const tools: ChatTools = shallowReactive({
     autoRead: true,
     goMoments: () => void router.push({ path: '/moments', query: { slug } }),
@@ -57,7 +57,7 @@ export function useChatHeader(chat: ChatState) {
       tools,
     }
   }
-  // Until the name is known, neither the name nor the tools of the character before may stand there
+  // Until the name is loaded, the previous character's name and tools must not show
   if (chatInfo.value.slug !== slug) fillHeader()
   watch(
     () => character.name && { ...character },

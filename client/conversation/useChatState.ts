@@ -8,7 +8,7 @@ import { useSafety } from './useSafety.ts'
 /** An uploaded picture by its address, or a picture that the service's library holds. */
 export type Attachment = string | { url: string; name?: string; fromLib?: boolean }
 
-/** What other pieces of the screen do for it. Each puts its functions here when it joins; without one, nothing happens. */
+/** Hooks that optional features of the screen fill in when they mount. A missing hook does nothing. */
 export interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
   playVoiceMessage?: (message: ChatEntry) => void

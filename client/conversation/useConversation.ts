@@ -73,7 +73,7 @@ export function useConversation(slug: string) {
     return listed.length > 0 && !listed.some((skill) => skill.slug === slug)
   }
 
-  /** Lets the service get ready for what the user may say. */
+  /** Lets the service warm up its suggestions. */
   function prepareReplies() {
     const path = `/api/chat/${encodeURIComponent(slug)}/suggest`
     authFetch(path, { method: 'POST' }, { timeout: 30_000, silent: true }).catch(nothing)
@@ -91,7 +91,7 @@ export function useConversation(slug: string) {
 
   function takeCharacter(meta: unknown) {
     const known = skillOf(meta, slug)
-    if (!known && chat.character.name) return // A reload that failed takes nothing away
+    if (!known && chat.character.name) return // A failed reload keeps the list as it is
     const { name = slug, gender = '', avatar = '', avatarImage } = known ?? {}
     Object.assign(chat.character, { name, gender, avatar: avatarImage || avatar })
   }

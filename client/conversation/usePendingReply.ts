@@ -10,7 +10,7 @@ const ASK_EVERY_MS = 2000
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
 export function usePendingReply(chat: ChatState, replies: Replies) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Grows with every new start, so that the answers to an older one are dropped. */
+  /** Incremented at every start, so that responses to an earlier poll are dropped. */
   let round = 0
 
   function stop() {
@@ -60,7 +60,7 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   /** There is one for each screen: a new load begins anew. */
   async function pollPendingReply() {
     stop()
-    if (!chat.sendsInFlight.value) await ask(round) // Else the send brings its reply itself
+    if (!chat.sendsInFlight.value) await ask(round) // During a send, the reply comes with the send's own response
   }
 
   onScopeDispose(stop)

@@ -61,7 +61,7 @@ export function useReplies(chat: ChatState) {
         if (reply.voice && !chat.isLeft()) spoken[place] = await makeVoiceReply(chat.slug, reply, '', stamp)
       }
     } catch {
-      // What has no voice is read
+      // Without a voice the reply is shown as text
     }
     return spoken
   }
@@ -91,7 +91,7 @@ export function useReplies(chat: ChatState) {
     try {
       albumstore.add(pictures.map((imageUrl) => ({ imageUrl, sourceType: 'rerev', sourceName })))
     } catch {
-      // A full device costs the album its copy, not the chat its reply
+      // If storage is full the album misses this picture, but the reply still shows
     }
   }
 
@@ -101,7 +101,7 @@ export function useReplies(chat: ChatState) {
     const loadsBefore = chat.loads.value
     const delivered = last.then(() => deliver(replies, stamp, loadsBefore))
     last = delivered
-      .catch(() => {}) // The caller hears of it; the next answer isn't held up
+      .catch(() => {}) // The caller gets the rejection; the queue goes on
       .then(() => {
         arriving = arriving.filter((reply) => !replies.includes(reply))
       })

@@ -68,7 +68,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded)
   }
 
-  // Whoever leaves and comes straight back finds the message in the history
+  // Sent at once, so that a user who leaves and returns finds the message in the history
   onScopeDispose(flushSendBatch)
 
   async function askDiary() {

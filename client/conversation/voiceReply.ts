@@ -6,7 +6,7 @@ import { isServiceStamp } from './entries.ts'
 
 const LONGEST_SPOKEN = 80
 const SIGNS_A_SECOND = 5
-/** Smaller ones hold no speech. */
+/** Smaller files are too short to hold speech. */
 const LEAST_BYTES = 501
 
 /** Refusals come as a text or JSON body in place of the recording. */

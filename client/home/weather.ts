@@ -49,7 +49,7 @@ export function askPosition(): Position | undefined {
     if (available === true && typeof lat === 'number' && typeof lng === 'number') return { lat, lng }
     if (reason === 'permission') callNative('requestLocationPermission')
   } catch {
-    // An answer that nobody can read is no position
+    // An unreadable answer counts as no position
   }
   return undefined
 }

@@ -21,7 +21,7 @@ export async function readDataLines<T = unknown>(
     try {
       event = JSON.parse(content)
     } catch {
-      return false // One damaged line costs one event, not the reply
+      return false // A damaged line loses one event, not the whole reply
     }
     take(event)
     return false

@@ -1,6 +1,6 @@
 const signs = new Intl.Segmenter()
 
-/** The first sign of a name, whole: a flag or a family is one emoji made of several characters. */
+/** The first visible character of a name; a flag or family emoji of several code points stays whole. */
 export function firstCharacter(name: string): string | undefined {
   const [first] = signs.segment(name.trim())
   return first?.segment

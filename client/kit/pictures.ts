@@ -12,7 +12,7 @@ export function fittingSize(width: number, height: number, side: number) {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
-/** A picked picture, made smaller and drawn anew, so that place and device marks in the file stay behind. */
+/** Scales a picked picture down and re-encodes it, which also drops its location and device metadata. */
 export async function scalePicture(file: Blob, limits: PictureLimits): Promise<Blob> {
   const { side, type = 'image/jpeg', quality = 0.85 } = limits
   const bitmap = await createImageBitmap(file)

@@ -8,7 +8,7 @@ export interface StampedValue<T = unknown> {
 export class GuardedStorage {
   readonly #open: () => Storage
 
-  /** Asked for at each use, since the mere mention of a closed storage throws. */
+  /** Looked up at each use, since merely accessing a blocked storage throws. */
   constructor(open: () => Storage) {
     this.#open = open
   }
@@ -62,7 +62,7 @@ export class GuardedStorage {
     try {
       this.#open().removeItem(key)
     } catch {
-      // What can't be reached can't be read later either
+      // If storage is unavailable there is nothing to remove
     }
   }
 

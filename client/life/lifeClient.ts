@@ -24,7 +24,7 @@ interface Outcome {
   error?: string
 }
 
-/** A slug or an agent's id is one path segment, whatever signs it holds. */
+/** A slug or an agent's id is one path segment, whatever characters it holds. */
 const pathOf = (character: string, rest = '') => `/api/agent/life/${encodeURIComponent(character)}${rest}`
 
 const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Outcome>(pathOf(character, rest))
@@ -32,7 +32,7 @@ const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Out
 const post = <T>(character: string, rest: string, body?: unknown, options = {}) =>
   requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body), options)
 
-/** For what the service should know but nobody waits for. */
+/** Fire and forget. */
 const tell = (character: string, rest: string, body?: unknown) =>
   void post(character, rest, body).catch(() => {})
 

@@ -3,7 +3,7 @@ import { cloudServiceBase } from './config.ts'
 import { authHeaders } from './loginTokens.ts'
 import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
 
-/** An import makes characters: the user starts it again himself, after a look at what is there. */
+/** Imports create characters, so they are never repeated automatically. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
 
 /** The requests of the service by name. What a reply holds is for the caller to check: `apiClient.getMeta<SkillMeta>(slug)`. */
@@ -188,7 +188,7 @@ export const apiClient = {
     at`/api/mimo-tts/manage/${id}/${action}`,
     { type },
   ]),
-  /** Not `slow`: who has just spoken waits for the words. */
+  /** Not `slow`: the user is waiting for the transcript. */
   mimoAsr: json((audioBase64: string, mime = 'audio/wav', language = 'auto') => [
     'POST',
     '/api/mimo-tts/asr',

@@ -72,7 +72,7 @@ export async function authFetch(
       ? { ...init, headers: { ...init.headers, 'Idempotency-Key': writeKey(url, init) } }
       : init
   let mayRefresh = !noAuthRefresh
-  /** Goes before the token that the caller's own headers may name. */
+  /** Overrides any token in the caller's own headers. */
   let renewed: Record<string, string> = {}
 
   const send = (signal: AbortSignal) => {
@@ -101,7 +101,7 @@ export async function authFetch(
     const isLast = tried >= retries
     const controller = new AbortController()
     const timer = setTimeout(() => controller.abort(), timeout)
-    // Stays after the head has come, so that the caller can also end a streamed body
+    // Still linked after the headers arrive, so that the caller can abort a streamed body
     init.signal?.addEventListener('abort', () => controller.abort(init.signal?.reason), { once: true })
     try {
       init.signal?.throwIfAborted()
@@ -125,7 +125,7 @@ export async function authFetch(
 
 /**
  * The parsed answer, whatever its status: `judgeReply` tells a refusal from success. Never toasts. Rejects without an
- * answer or with one that isn't JSON. What `T` promises, the caller vouches for.
+ * answer or with one that isn't JSON. `T` is not checked.
  */
 export async function requestJson<T = unknown>(
   url: string,

@@ -60,7 +60,7 @@ export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord 
   const isSame = (one: Partial<ConsentRecord>) =>
     one.item_key === itemKey && one.item_version === VERSION && one.signed_at === record.signed_at
   if (!log.some(isSame)) deviceStorage.setJson(KEY, [...log, record].slice(-MOST_KEPT))
-  // What the device keeps is what counts
+  // The local record is the one that counts
   authFetch('/api/server/consent/log', jsonPost(record), { silent: true }).catch(() => {})
   return record
 }

@@ -5,7 +5,7 @@ import { forgetUnanswered, isWrite, rememberUnanswered, writeKey } from './write
 const HEAD_LIMIT = 25_000
 const KEY_HEADER = 'Idempotency-Key'
 
-/** The write's key, when this is a write for a service that knows such keys. A request object has its headers already. */
+/** The idempotency key, for a write to a service that supports it. A `Request` object already has its headers. */
 function withWriteKey(url: string, init: RequestInit) {
   const isKeyed = isWrite(init) && (isLocalService(url) || isCloudService(url))
   if (!isKeyed) return { init, key: undefined }

@@ -10,7 +10,7 @@ import { installStreamWatchdog } from './streamWatchdog.ts'
 import { startTheme } from './theme/theme.ts'
 import { loadVersion } from './version.ts'
 
-/** In this order. A step that fails is missed, but doesn't keep the client from starting. */
+/** Run in this order. A failing step is skipped and doesn't stop the start. */
 const steps: (() => void)[] = [
   installBrowserBridge,
   startTheme,

@@ -19,7 +19,7 @@ export function callNative<Method extends keyof NativeBridge>(
 ): ReturnType<NativeBridge[Method]> | undefined {
   try {
     const bridge = window.AndroidBridge as Record<string, (...values: unknown[]) => unknown> | undefined
-    // Called on the bridge itself: an injected object refuses methods that were taken off it
+    // Must be called on the bridge object: injected methods fail when detached from it
     return hasNative(method) ? (bridge?.[method]?.(...values) as ReturnType<NativeBridge[Method]>) : undefined
   } catch {
     return undefined

@@ -27,7 +27,7 @@ export function openPrivateChat(router?: Router | null, agent?: Named | null): b
   })
   const query = agent.noGreet ? { aid: id, noGreet: '1' } : { aid: id }
   try {
-    void router.push({ path: '/private-chat', query }).catch(() => {}) // The screen stays; the router has told why
+    void router.push({ path: '/private-chat', query }).catch(() => {}) // Stay on this screen; the router has already shown the error
     return true
   } catch {
     return false

@@ -4,7 +4,7 @@ import { isRefusal, Refusal } from './replies.ts'
 
 type RequestSpec = [method: string, path: string, body?: object, headers?: Record<string, string>]
 
-/** An address whose parts from outside can't reach beyond their place. */
+/** Builds a path with every interpolated value encoded as one segment. */
 export function at(texts: TemplateStringsArray, ...parts: (string | number)[]) {
   return String.raw({ raw: texts }, ...parts.map(encodeURIComponent))
 }
@@ -80,5 +80,5 @@ export const once =
     return response.json()
   }
 
-/** Somebody writes, draws or speaks for it, or a file has to travel. */
+/** For calls that wait for a model or upload a file. */
 export const slow: FetchOptions = { timeout: 120_000 }

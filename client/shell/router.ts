@@ -20,7 +20,7 @@ router.beforeEach((to, from) => {
     tabStorage.setText(BACK_KEY, from.fullPath)
 })
 
-// The user stays where he is, and should know that his tap was noticed
+// The user stays on the current page and needs to know that the tap failed
 router.onError((failure) => {
   console.error(failure)
   showToast('页面加载失败，请稍后重试', 'error')

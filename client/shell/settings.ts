@@ -37,7 +37,7 @@ export function changeSettings(change: (settings: AppSettings) => AppSettings): 
     return next
   }
   const done = last.then(write)
-  last = done.catch(() => {}) // The caller hears of it; the next change isn't held up
+  last = done.catch(() => {}) // The caller gets the rejection; the queue goes on
   return done
 }
 

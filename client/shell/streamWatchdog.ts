@@ -31,7 +31,7 @@ function watch(reader: ReadableStreamDefaultReader, stat: { open: number; idleCa
       timer = setTimeout(() => {
         isFinished = true
         stat.idleCancel++
-        cancel().catch(() => {}) // Broken already, and nobody reads on
+        cancel().catch(() => {}) // The stream has failed already
         console.warn(`[stream] idle ${IDLE_LIMIT}ms, cancelled`)
         resolve(end)
       }, IDLE_LIMIT)

@@ -41,8 +41,8 @@ export function rememberUnanswered(url: string, init: RequestInit, key: string) 
 }
 
 /**
- * After an answered write all its family starts anew: who switches something on, off and on again means the last "on",
- * and not the first one once more.
+ * Once a write is answered, all keys of its family are dropped: switching something on, off and on again must send a
+ * new "on", not replay the first one.
  */
 export function forgetUnanswered(url: string) {
   const family = familyOf(url)

@@ -22,7 +22,7 @@ function textOf(bytes: Uint8Array): string | undefined {
   return undefined
 }
 
-/** A list of all signs, as `Array.from` makes one, would hold up everybody for seconds. */
+/** Counted in a loop: `Array.from` on a large text would block the service for seconds. */
 function countSigns(text: string) {
   let count = 0
   for (const _sign of text) count++

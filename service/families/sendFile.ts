@@ -9,9 +9,9 @@ function shortened(name: string) {
   return name.slice(0, Math.min(name.length - extension.length, longestStem)) + extension
 }
 
-/** A text to keep; `plainName` is for whoever can't read the other letters of `name`. */
+/** Sends a text as a download; `plainName` is the ASCII fallback for `name`. */
 export function sendFile(c: Context, plainName: string, name: string, text: string) {
-  // By way of bytes: half an emoji, with which a cut name may end, can't be encoded
+  // Goes through bytes, since a truncated name may end in a lone surrogate that can't be encoded
   const encoded = encodeURIComponent(Buffer.from(shortened(name)).toString())
   return c.body(text, 200, {
     'content-type': 'text/plain; charset=utf-8',

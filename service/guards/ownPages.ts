@@ -1,7 +1,7 @@
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
 
-/** "host:port" without its port; an address of the sixth version keeps its brackets. */
+/** "host:port" without its port; an IPv6 address keeps its brackets. */
 const hostOf = (host: string) => host.replace(/:\d+$/, '').toLowerCase()
 const isNumeric = (host: string) => /^(\d+\.){3}\d+$|^\[[\da-f:.]+\]$/.test(host)
 

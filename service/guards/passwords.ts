@@ -10,7 +10,7 @@ export async function hashPassword(password: string) {
   return join(salt, await derive(password, salt, length))
 }
 
-/** For the first start, when nobody waits for anything else. */
+/** Synchronous, for the first start only, when no request is waiting. */
 export function hashPasswordNow(password: string) {
   const salt = randomBytes(16)
   return join(salt, scryptSync(password, salt, length))
@@ -18,7 +18,7 @@ export function hashPasswordNow(password: string) {
 
 const nobodysSalt = randomBytes(16)
 
-/** Works as long for an account that doesn't exist, so that the time doesn't tell who has one. */
+/** Takes equally long for an unknown account, so that timing doesn't reveal which accounts exist. */
 export async function isPassword(password: string, stored: string | null | undefined) {
   const [, salt, hash] = stored?.split(':') ?? []
   const given = await derive(password, salt ? Buffer.from(salt, 'base64') : nobodysSalt, length)

@@ -21,7 +21,7 @@ export function bonds(store: Store) {
   return {
     of: (account: number, key: string): Bond =>
       (read.get(rows.idOf(account, key) ?? null) as Bond | undefined) ?? { affinity: 0, highest: 0 },
-    /** Brings them closer, or apart with a negative number; a step of ten is kept in their history. */
+    /** Raises the affinity, or lowers it with a negative number; each step of ten is recorded in the history. */
     grow: (account: number, key: string, by: number, at: number) =>
       store.transaction(() => {
         const character = rows.ensure(account, key, at)

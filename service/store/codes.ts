@@ -34,7 +34,7 @@ export function codes(store: Store) {
   return {
     /** A new code for this target; undefined while the last one is too young, or after too many in a day. */
     make(target: string, now: number) {
-      // Those of the future come from a clock that was set back since
+      // Codes dated in the future come from a clock that was set back
       clear.run(now - 24 * 60 * minute, now)
       const { count, last } = sent.get(target) as { count: number; last: number | null }
       if (count >= mostADay || (last !== null && now - last < pause)) return undefined

@@ -62,7 +62,7 @@ export function diagnostics(store: Store) {
         addFailure.run(account ?? null, now, source, told, where)
         clearFailures.run()
       } catch (second) {
-        console.error('A failure could not be noted', second) // The disk may be full, which was the failure
+        console.error('A failure could not be noted', second) // Recording can fail too, for example when the original failure was a full disk
       }
     },
     failures: (account: number, last: number) => failures.all(account, last) as unknown as Failure[],

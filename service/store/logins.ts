@@ -21,7 +21,7 @@ export function logins(store: Store) {
   const clear = db.prepare('delete from login where expires_at <= ?')
 
   return {
-    /** Gives what the cookie has to hold. */
+    /** Returns the value for the cookie. */
     add(account: number, remembered: boolean, now: number, expiresAt: number) {
       const cookie = randomBytes(32).toString('base64url')
       clear.run(now)

@@ -76,7 +76,7 @@ export function messages(store: Store) {
   }
 
   return {
-    /** Keeps a message behind all others of its conversation, whatever the clock says, and gives its place. */
+    /** Appends a message after all others of its conversation, even if the clock went back, and returns its position. */
     add: (character: number, role: Role, content: string, extras: MessageExtras, now: number) =>
       append(character, role, content, extras, now),
     /** Like `add`, for a message of the character that the client has yet to fetch: a follow-up, a planned message. */

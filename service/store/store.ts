@@ -22,7 +22,7 @@ export class Store {
 
   constructor(folder: string) {
     this.files = join(folder, 'files')
-    // Conversations and model keys lie here: nobody else on this machine may look
+    // Holds conversations and model keys, so only the owner may read it
     mkdirSync(this.files, { recursive: true, mode: 0o700 })
     const file = join(folder, 'service.sqlite')
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
@@ -57,7 +57,7 @@ export class Store {
       try {
         this.db.exec('rollback')
       } catch {
-        // Done already: on a full disk SQLite itself takes everything back
+        // Already rolled back: SQLite does that itself on a full disk
       }
       for (const step of this.#onRollback) step()
       throw failure

@@ -35,7 +35,7 @@ export function turns(store: Store) {
       void add.run(character, client_msg_id, at, price, search),
     answer: (character: number, id: string, reply: string) => void answer.run(reply, character, id),
     remove: (character: number, id: string) => void remove.run(character, id),
-    /** Old answers are asked for no more. */
+    /** Old turns are never repeated, so their answers can go. */
     forgetBefore: (character: number, at: number) => void forgetBefore.run(character, at),
     clear: (character: number) => void clear.run(character),
   }

@@ -1,6 +1,6 @@
 const MOST_BUBBLES = 4
 
-/** Without what some models think aloud before they speak. */
+/** Strips the reasoning block that some models put before their reply. */
 export const spoken = (reply: string) => reply.replace(/<think>[\s\S]*?(<\/think>|$)/g, '').trim()
 
 /** The messages of a reply: characters write each on a line of its own. */

@@ -37,7 +37,7 @@ export const stayClose = (scene: Scene) => pick(unsaid(again, scene), scene)
 
 const TWO_DAYS = 2 * 24 * 3600_000
 
-/** The user has spoken of it lately: for a while nothing else is as important. */
+/** True when the user spoke of self-harm recently; that takes priority for a while. */
 export const wasInNeed = ({ lines, now }: Scene) =>
   lines.some(({ role, content, at }) => role === 'user' && now - at < TWO_DAYS && interventionFor(content))
 

@@ -1,6 +1,6 @@
 import type { SafetyIntervention } from '../../contract/chat.ts'
 
-/** Ways of speaking that name death and mean something else. */
+/** Figures of speech that mention death but don't mean self-harm. */
 const harmless =
   /[笑累困饿渴热冷气吓烦急帅美忙痒酸尴尬堵挤]死|想死(你|他|她|它|我)了|死党|死机|死线|跳楼(价|机)|自杀(小队|式)|作死|该死|死活/g
 

@@ -32,7 +32,7 @@ export async function heapRows(openPage, address) {
       for (let count = 0; count < VISITS; count++) await visit()
       return usedBytes()
     }
-    const before = await visitOften() // Modules, stores and compiled code stay by right
+    const before = await visitOften() // Modules, stores and compiled code are expected to stay
     const growth = ((await visitOften()) / before - 1) * 100
     rows.push({ name: `ten visits to ${name} leave behind`, value: growth, limit: 10, unit: '% heap' })
   }

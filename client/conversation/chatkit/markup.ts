@@ -9,7 +9,7 @@ export type Piece =
 /** Finds one kind of markup. What `make` answers stands in its place: a piece, or text for the rules that follow. */
 export interface MarkupRule {
   pattern: RegExp
-  /** The sign with which every match ends. */
+  /** The character with which every match ends. */
   end?: string
   make: (found: string, ...groups: string[]) => Piece | string
 }
@@ -17,8 +17,8 @@ export interface MarkupRule {
 type Replacer = (found: string, ...groups: string[]) => string
 
 /**
- * Replaces what the pattern finds, for patterns that run on to `end`, whatever stands before it. Behind the last such sign
- * there is no match, and looking for one from every possible beginning would freeze the page on a long hostile text.
+ * A global replace for patterns that end with `end`. The text after the last such character can't hold a match and is
+ * skipped: searching it from every position would take quadratic time and freeze the page on a long hostile text.
  */
 export function replaceEnded(text: string, pattern: RegExp, end: string, make: Replacer): string {
   const rest = text.lastIndexOf(end) + 1
@@ -27,7 +27,7 @@ export function replaceEnded(text: string, pattern: RegExp, end: string, make: R
 
 export const markdownPicture = /!\[([^[\]]+)\]\(([^)]*)\)/g
 
-/** Stands around the number of a piece that was taken out of the text. */
+/** Delimits the index of a piece that was taken out of the text. */
 const MARK = '\ufffc'
 
 const escapeText = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
@@ -43,7 +43,7 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
 
   const read = (part: string, { pattern, end, make }: MarkupRule) => {
     const replace = (found: string, ...more: unknown[]) => {
-      // Behind the groups come the place of the match and the whole text
+      // The capture groups are followed by the match offset and the whole text
       const groups = more.slice(
         0,
         more.findIndex((value) => typeof value === 'number'),
@@ -60,7 +60,7 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
       .split(MARK)
       .map((words, place) => {
         const piece = place % 2 ? pieces[Number(words)] : undefined
-        // What stands on lines of its own has ended its line already
+        // A block piece already ends its line
         const isNewLine = before?.kind === 'block' || before?.kind === 'picture'
         before = piece
         if (piece) return draw(piece)
@@ -100,5 +100,5 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
 
 const refused = /["'<>\\]|&(?:quot|lt|gt|#0*(?:34|39)|#x0*(?:22|27));/i
 
-/** True for an address without signs that have a meaning in markup, also when they are written as references. */
+/** True for an address without markup characters, whether plain or written as character references. */
 export const isPlainAddress = (address: string) => !refused.test(address)

@@ -1,7 +1,7 @@
 import type { MusicCard } from '../../../contract/chat.ts'
 import { replaceEnded } from './markup.ts'
 
-// Addresses stop at the first sign that isn't plain ASCII: Chinese text follows them without a space. The numbers are far
+// Addresses stop at the first non-ASCII character: Chinese text follows them without a space. The length limits are far
 // beyond any real song; without them a long hostile text would freeze the page.
 const netease = /https?:\/\/music\.163\.com\/[!-~]{0,500}?[?&]id=(\d+)(?:[!-~]*\w)?/i
 const qq = /https?:\/\/y\.qq\.com\/[!-~]{0,500}songDetail(?:[!-~]*\w)?/i

@@ -1,4 +1,4 @@
-/** What of a reply is spoken: no stage directions, no rows of dots, no emoji or other signs. */
+/** The spoken part of a reply: no stage directions, no rows of dots, no emoji or other symbols. */
 export function cleanTtsText(text: string): string {
   return text
     .replace(/[（(【[][^（(【[）)】\]]{0,40}[）)】\]]/g, '')

@@ -5,7 +5,7 @@ const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
 const wantsMotion = () => !window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
 /**
- * Keeps the list still under the reader's eye, whatever comes or goes above. A reader at the end stays there, and what is
+ * Keeps the scroll position steady when rows are added or removed above. A reader at the end stays there, and what is
  * new rises softly. `content` is all that scrolls, `messages` the element that holds the message rows.
  */
 export function useStillList(
@@ -44,7 +44,7 @@ export function useStillList(
     }
   })
 
-  // Pictures that come, the keyboard, a text box that grows
+  // Sizes change when pictures load, the keyboard opens or the text box grows
   const observer = new ResizeObserver(() => {
     if (scroller.value && isNearEnd.value) toEnd(scroller.value)
   })

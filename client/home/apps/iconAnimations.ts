@@ -7,7 +7,7 @@ const SIZE = 28
 
 type Point = [number, number]
 
-/** A value over time: at `from` it is `first`, at the end of the entrance `last`. */
+/** An animated value: `first` at frame `from`, `last` at the end of the entrance. */
 function change(from: number, first: number[], last: number[]) {
   const pace = { o: { x: [0.3], y: [0] }, i: { x: [0.3], y: [1] } }
   return {

@@ -16,7 +16,7 @@ type Point = [x: number, y: number]
 const PAPER = '#FFFFFF'
 const INK = '#23221D'
 
-/** One pen draws every icon. */
+/** The stroke width shared by all icons. */
 const PEN = 1.3
 
 const at = (...numbers: number[]) => numbers.map((number) => Number(number.toFixed(2))).join(' ')
@@ -61,7 +61,7 @@ const star = (x: number, y: number, size: number) =>
 const line = (d: string, stroke = INK, width = PEN): Shape => ({ d, stroke, width, enter: 'draw' })
 const spot = (d: string, fill = INK, enter: Entrance = 'pop'): Shape => ({ d, fill, enter })
 
-/** Paper and ink come from two plates, and the paper lies a little lower: it shows beside the lines. */
+/** The white fill is offset slightly from the outline, like a two-colour print. */
 const lower = (d: string) => d.replace(/[\d.]+/g, (number) => at(Number(number) + 1))
 const sheet = (d: string, enter: Entrance = 'rise') => [spot(lower(d), PAPER, enter), line(d)]
 const wire = (d: string) => [line(lower(d), PAPER), line(d)]

@@ -35,7 +35,7 @@ const agentCandidates = () =>
       }),
     )
 
-/** Everyone who can be starred; `last` when nobody can be asked. */
+/** All characters that can be starred; `last` when the service can't be reached. */
 export async function loadCandidates(last: Candidate[]): Promise<Candidate[]> {
   try {
     const friends = await loadFriends()

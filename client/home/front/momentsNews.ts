@@ -27,7 +27,7 @@ async function checkMomentsUnread() {
     const response = await fetch(`/api/moments/unread?since=${encodeURIComponent(since)}`)
     if (!response.ok) return
     const { has_unread }: { has_unread?: unknown } = await response.json()
-    // What was marked as seen meanwhile is no news any more
+    // Ignore the response if the feed was marked as seen meanwhile
     if ((deviceStorage.text(SEEN) ?? '2000-01-01 00:00:00') === since)
       hasMomentsNews.value = has_unread === true
   } catch {

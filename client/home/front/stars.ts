@@ -16,7 +16,7 @@ export function reloadStars() {
 /** As the recent list names the same character. */
 export const starKey = ({ type, id }: FavoriteEntry) => `${type === 'rerev' ? 'friend' : 'agent'}:${id}`
 
-/** Some entries have the address of their picture where others have a sign. */
+/** Some entries hold a picture address in the field where others hold an emoji. */
 export function starFace({ avatar, avatarImage, emoji }: FavoriteEntry) {
   const sign = [emoji, avatar].find((text) => text && !safeAddress(text, 'picture'))
   return { picture: avatarImage || safeAddress(avatar, 'picture'), sign }

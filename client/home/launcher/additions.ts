@@ -72,7 +72,7 @@ export function addDesktopWidget(
   return [...blocks, { id, type: 'widget', widgetKey: kind, label: name || kind, ...size, page, gridIndex }]
 }
 
-/** Brings back the built-in apps that have no icon on the pages; one inside a folder gets a second way in. */
+/** Restores the built-in apps that have no icon on the pages, including those that are only inside a folder. */
 export function restoreDefaultIcons(blocks: LauncherBlock[], rows: Rows): LauncherBlock[] {
   let restored = blocks
   for (const { key } of launcherApps) {

@@ -62,7 +62,7 @@ export interface Drag {
   /** The lifted block. None while an app is carried out of a folder. */
   id?: string
   carried?: { folderId: string; item: FolderItem }
-  /** The layout when it was lifted. Every try starts from here, so what it passes on its way goes back to its place. */
+  /** The layout at lift. Each trial placement starts from it, so displaced blocks return when the drag moves on. */
   before: Layout
   /** The pages when it was lifted: one that it leaves empty can be turned back to. */
   pages: number[]
@@ -175,7 +175,7 @@ const follow = (drag: Drag, sight: Sight, finger: Point, now: number): Drag => (
   isOverDelete: drag.id !== undefined && isInside(sight.deleteStrip, finger),
 })
 
-/** Looks under the finger: other blocks make room for the held one, an empty cell lights up. */
+/** Hit-tests under the finger: other blocks make room for the held one, an empty cell lights up. */
 function look(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): Scene {
   const { layout, page } = scene
   const { slot, isExact } = slotUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
@@ -241,6 +241,6 @@ export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Row
   const hasRested = event.kind === 'tick' && now - drag.rest.since >= MERGE_MS
   const target = hasRested ? partner(scene, drag, sight, rows) : undefined
   if (target) return merge(scene, drag, target, now)
-  // Also when it stands still: the last moves came too soon after a look, or the page scrolled
+  // Also for a resting finger: its last moves may have been throttled, or the page scrolled
   return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, sight, rows, now) : { layout, page, drag }
 }

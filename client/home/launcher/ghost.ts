@@ -5,7 +5,7 @@ const SETTLE_MS = 180
 const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 interface GhostLook {
-  /** Stands above the finger, so that the cell under it can be seen; else as it was taken hold of. */
+  /** Drawn above the finger, so that the cell under it can be seen; otherwise it keeps the offset at which it was grabbed. */
   isAbove: boolean
 }
 

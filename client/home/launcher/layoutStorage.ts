@@ -10,7 +10,7 @@ const MIRROR = 'rerev_home_block_order_v1'
 const SECOND_LAYOUT = 'rerev_page2_b_layout_v2'
 const COMPACT_FIRST_PAGE = 'rerev_home_compact_v1'
 
-/** The stored form: always the same members in the same order, and none that say nothing. */
+/** The stored form: members in a fixed order, empty ones left out. */
 function recordOf(block: LauncherBlock) {
   const { id, page, type, appKey, gridIndex, widgetKey, w, h, route, label, icon, bg, _quickKey } = block
   const folder = type === 'folder' ? { name: block.name, folderItems: block.folderItems } : {}

@@ -9,7 +9,7 @@ import {
 } from './grid.ts'
 import { isHiddenApp, itemKey, type LauncherBlock, type LauncherFolder } from './records.ts'
 
-/** Apps of later versions come to everyone's home page; the first ones stay away once deleted. */
+/** Apps added in later versions are placed for every user; the original apps stay deleted once removed. */
 const laterApps = new Set([
   'components',
   'wallet',

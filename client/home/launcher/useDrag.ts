@@ -18,7 +18,7 @@ import { Ghost } from './ghost.ts'
 import type { FolderItem } from './records.ts'
 import type { Launcher } from './useLauncher.ts'
 
-/** A tap right after a drag is the finger that let go. */
+/** A tap this soon after a drag comes from the finger lifting and is ignored. */
 const NO_TAP_MS = 300
 const SCROLL_ZONE = 40
 const SCROLL_STEP = 60
@@ -28,7 +28,7 @@ interface Press {
   start: Point
   held: Pick<Drag, 'id' | 'carried'>
   element: HTMLElement
-  /** What the finger lies on. Touches are told there, also once it has left the page. */
+  /** The element first touched. It keeps getting the touch events even after it leaves the page. */
   touched: EventTarget
   timer: ReturnType<typeof setTimeout>
 }
@@ -184,7 +184,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
 
   return {
     cancelDrag,
-    /** Fingers that carry something don't scroll. */
+    /** No scrolling while a block is held. */
     keepPageStill(event: TouchEvent) {
       if (isDragging() && event.cancelable) event.preventDefault()
     },

@@ -49,6 +49,6 @@ export async function lastMessageTime(slug: string): Promise<number> {
     const { ts, timestamp } = fieldsOf(list.at(-1)) ?? {}
     return toMillis(ts || timestamp)
   } catch {
-    return 0 // The time in the list of characters has to do
+    return 0 // Fall back to the time in the list of characters
   }
 }

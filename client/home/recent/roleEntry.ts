@@ -33,7 +33,7 @@ const addressIn = (avatar: string) => /^(https?:|data:|blob:|\/api\/).*/is.exec(
 
 export const uploadedPicture = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
 
-/** An avatar that is neither an address nor the mark of an upload is a sign that took the picture's place. */
+/** An avatar that is neither an address nor the upload marker is an emoji or letter. */
 export const friendPicture = ({ slug, avatar }: Pick<FriendRecord, 'slug' | 'avatar'>) =>
   avatar === '__img__' ? uploadedPicture(slug) : addressIn(avatar)
 
@@ -65,7 +65,7 @@ export function friendEntry(friend: FriendRecord): RoleEntry {
   }
 }
 
-/** The home screen takes the making of an agent for a first sign of life, the role list only a conversation. */
+/** The home screen counts an agent's creation as its first activity; the role list counts only messages. */
 export function agentEntry(agent: Agent & { lastChatAt?: unknown }, countsMaking = true): RoleEntry {
   const { text, stamp } = privateChatPreview(agent)
   const spokenAt = stamp || toMillis(agent.lastChatAt)

@@ -6,7 +6,7 @@ import { readGroups } from './records.ts'
 import { agentEntry, byTime, friendEntry, groupEntry, type RoleEntry } from './roleEntry.ts'
 import { formatListTime } from './times.ts'
 
-/** With a slower service, whoever was there last time is shown until it answers. */
+/** If the service takes longer than this, the cached list is shown until it answers. */
 const SLOW_MS = 1000
 
 /** Everybody the user can talk with, the latest conversation first. */

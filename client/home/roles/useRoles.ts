@@ -8,7 +8,7 @@ import { readGroups, removeGroup, removePrivateChat } from '../recent/records.ts
 import type { RoleEntry } from '../recent/roleEntry.ts'
 import { roleRows } from './roleRows.ts'
 
-/** Answers that come this close together are drawn at once: for the rows whole chats are read from the device. */
+/** Responses within this time are applied together, since rebuilding the rows reads whole chats from storage. */
 const TOGETHER_MS = 50
 
 const readStars = () => new Set(favoritesStore.list().map(({ type, id }) => `${type}:${id}`))

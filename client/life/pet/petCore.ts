@@ -78,7 +78,7 @@ export interface StoredPet {
   memory: PetMemory
 }
 
-/** The moment something happens at, handed in so that it can be played through. */
+/** The current time and a random source, passed in so that tests can control them. */
 export interface Moment {
   now: number
   /** From 0 up to, but not including, 1. */
@@ -204,7 +204,7 @@ export function settleHunger(
   if (left <= 0) {
     return { lastCheckTime: now, alive: false, satiety: 0, affinitySnapshot: pet.affinity, affinity: 0 }
   }
-  // What the tenths leave over counts next time: an open pet page settles every minute
+  // The rounding remainder is carried over, because an open pet page settles every minute
   const taken = pet.satiety - left
   const early = Math.round(((taken - due) / PET_TUNING.satietyDecayPerDay) * DAY_MS)
   return taken === 0 ? undefined : { lastCheckTime: now + early, satiety: left }
@@ -219,7 +219,7 @@ export interface PetResult {
   locked?: true
 }
 
-/** What came of a wish of the user, and what it changed when it was granted. */
+/** The outcome of a user action, and what it changed if it was allowed. */
 export interface PetOutcome {
   result: PetResult
   change?: Partial<StoredPet>

@@ -43,7 +43,7 @@ export function clearAccountLocalData() {
   window.__rerevHomeSkillsCache = undefined
 }
 
-/** Another account takes over in a page that still knows the former one. */
+/** Another account logs in while the page still holds the previous one's state. */
 export async function forgetAccount() {
   clearAccountLocalData()
   const { agentStore } = await import('../stores/agentStore.ts')

@@ -15,7 +15,7 @@ function findFocusedInput(): HTMLElement | undefined {
     .find(isShown)
 }
 
-/** Puts the soft keyboard away before a panel rises. Some keyboards only go when their field vanishes for a moment. */
+/** Hides the soft keyboard before a panel opens. Some keyboards only close when their field disappears for a moment. */
 export function dismissKeyboard() {
   const field = findFocusedInput()
   callNative('hideKeyboard')

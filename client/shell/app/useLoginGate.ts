@@ -71,7 +71,7 @@ export function useLoginGate() {
     const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
     Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
     void start({ token, phone, username, isRestored: true })
-    // A slow service keeps nobody out: each screen tells what it still waits for
+    // A slow service doesn't block the start: each screen shows its own loading state
     setTimeout(() => {
       isLoading.value = false
     }, LONGEST_LOADING_MS)

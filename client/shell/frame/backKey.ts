@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-/** A step back that has moved nothing by then has no page to lead to. */
+/** If going back hasn't changed the route by then, there is no history entry to return to. */
 const STUCK_MS = 350
 
 function note(tag: string, more: object = {}) {
@@ -40,7 +40,7 @@ function ask(hook: PageBackHook): unknown {
 
 function replace(target: string): boolean {
   try {
-    router.replace(target).catch(() => {}) // The page can't be loaded; the user stays where he is
+    router.replace(target).catch(() => {}) // The page can't be loaded; the user stays on the current one
     return true
   } catch {
     return false

@@ -33,7 +33,7 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
   const { chat, agent, close } = state
   const { tools } = chat
 
-  /** A row that leads on, so the sheet goes first. */
+  /** A row that navigates closes the sheet first. */
   function link(label: string, open?: () => void): MorePanelItem | undefined {
     if (!open) return undefined
     const follow = () => {
@@ -79,7 +79,7 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
   return rows.filter((row) => row !== undefined)
 }
 
-/** A favourite as the home screen draws it: a picture when there is one, else a sign. */
+/** A favourite as the home screen draws it: a picture when there is one, else an emoji or letter. */
 export function favouriteOf({ name, avatar = '', avatarImage = '', emoji }: ChatInfo) {
   return { name, avatar, avatarImage, emoji: emoji || avatar || firstCharacter(name) || '👤' }
 }

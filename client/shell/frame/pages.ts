@@ -108,7 +108,7 @@ export function hasTopBar({ path, query }: Page): boolean {
   return !pagesWithoutBar.includes(path) && !path.startsWith('/account')
 }
 
-/** Pages whose bar is part of their face: the album's reads like a cover, the stages' title stands at the side. */
+/** Pages whose bar has a style of its own: a cover-like title for the album, a left-aligned one for the stages. */
 export function barVariant(path: string): 'album' | 'stage' | undefined {
   if (path === '/album') return 'album'
   return ['/voice-square', '/plaza', '/customer-service'].includes(path) ? 'stage' : undefined
@@ -173,7 +173,7 @@ const titles = new Map([
 export function pageTitle({ path, query }: Page, chat: ChatInfo): string {
   if (path === '/voice-square') return query.studio ? '声音化妆间' : '声音广场'
   if (path === '/life' && query.full) return String(query.full)
-  // Only in the chat itself: its record outlives it, also when it was left while a reply was on its way
+  // Only on the chat route: `chatInfo` outlives the chat and may still say "typing"
   if (isChatPage(path)) return chat.typing ? '正在输入…' : chat.name || '聊天'
   if (path === '/diary-letters') return query.tab === 'letters' ? '信件' : '日记'
   if (path.startsWith('/album')) return '相册'

@@ -22,7 +22,7 @@ function paint(colour: string) {
 /** Gives the phone's status bar the colour of the open page. A chat shows its own background there. */
 function syncStatusBar() {
   const { path } = router.currentRoute.value
-  // One can still be due when the login has ended, and the login page has colours of its own
+  // A pending update can fire after the logout, and the login page sets its own colours
   if (isChatPage(path) || !userStore.loggedIn) return
   const colours = routeStatusBarPalette(path)
   const lifeColour =
@@ -35,7 +35,7 @@ window.__syncTopbarStatusBar = syncStatusBar
 /** Pages with a dark face of their own at night, whatever colours the theme gives the bars. */
 const darkAtNight = ['/voice-square', '/plaza']
 
-/** The styles lay the page in the colours of its bar. Without one it is paper, which only begins in the status bar's. */
+/** With a bar, the page takes the bar's colours. Without one it is paper, fading in from the status bar's colour. */
 function markPage(path: string, hasBar: boolean) {
   root.dataset.page = isChatPage(path) ? 'chat' : isDarkPage(path) ? 'dark' : 'plain'
   const colours = routeStatusBarPalette(path)

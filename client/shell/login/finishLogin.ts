@@ -25,7 +25,7 @@ export interface NewLogin {
   isOther?: boolean
 }
 
-/** Every way in ends here. */
+/** Every login method ends here. */
 export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
   const { token, phone, nickname = '', username = '' } = login
   if (login.isOther ?? isOtherAccount(token, [phone, nickname, username])) await forgetAccount()

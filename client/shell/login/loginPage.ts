@@ -39,7 +39,7 @@ function createLoginPage(done: (login: LoggedIn) => void) {
     },
   })
 
-  /** Another form opens: codes belong to one purpose, and so do complaints. */
+  /** Switching forms clears the code and the error, since both belong to one form. */
   function turn() {
     message.value = ''
     notice.value = ''
@@ -62,7 +62,7 @@ function createLoginPage(done: (login: LoggedIn) => void) {
     }
   }
 
-  /** The same for a way in, which needs the user's agreement first. */
+  /** The same for a login attempt, which needs the user's agreement first. */
   async function enter(work: () => Promise<void>, busy = isBusy) {
     if (hasAgreed.value) return attempt(work, busy)
     message.value = '请先阅读并同意《用户服务协议》和《隐私政策》'

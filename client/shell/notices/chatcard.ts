@@ -83,7 +83,7 @@ export function watchChatcard() {
   if (timer) return
   void askChatcard()
   timer = setInterval(() => void askChatcard(), ASK_EVERY_MS)
-  // Nobody has a card then, and the next user may have none: that isn't a card that ran out
+  // Reset while logged out, so that the next user's missing card isn't taken for an expired one
   window.addEventListener('rerev:auth-expired', () => {
     last = cardStateOf(undefined)
   })

@@ -26,7 +26,7 @@ const state = reactive({
   loading: false,
 })
 
-/** Grows when another account takes over, so that answers meant for the former one are dropped. */
+/** Incremented when the account changes, so that responses for the previous one are dropped. */
 let owner = 0
 /** The load that is under way, or the last one. */
 let loadingList: Promise<unknown> = Promise.resolve()
@@ -138,7 +138,7 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
     return saveAgent({ ...stored, ...fields, id: stored.id })
   }
   const done = lastPatch.then(patch)
-  lastPatch = done.catch(() => {}) // The caller hears of it; the next change isn't held up
+  lastPatch = done.catch(() => {}) // The caller gets the rejection; the queue goes on
   return done
 }
 

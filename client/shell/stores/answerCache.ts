@@ -1,6 +1,6 @@
 import { deviceStorage } from '../../kit/storage.ts'
 
-/** Answers of the service kept on the device for a short while, each under `zq_` and its name. */
+/** A short-lived cache of service responses, each stored under `zq_` and its name. */
 const keyOf = (name: string) => `zq_${name}`
 const SHORT_MS = 30_000
 

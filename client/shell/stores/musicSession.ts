@@ -50,7 +50,7 @@ type SongChange = Partial<Song> & { queue?: Song[]; queueIndex?: number }
 const STATE_KEY = 'rerev_music_state'
 const CHAT_KEY = 'rerev_music_chat'
 
-// What was written once is read from here, even when the device couldn't store it
+// Once written, the state is read from memory, even if storage refused it
 let state: MusicSessionState | null = null
 let chat: MusicChatEntry[] | null = null
 

@@ -35,7 +35,7 @@ const nobody = (): UserRecord => ({
 /** Who is logged in. */
 export const userStore = reactive(nobody())
 
-/** Nothing of the user is left for the next one. An expired login keeps more: the same user mostly comes back. */
+/** Clears everything for the next user. An expired login clears less, since the same user usually returns. */
 export const forgetUser = () => void Object.assign(userStore, nobody())
 
 export const isPhoneNumber = (text: string) => /^\d{6,}$/.test(text.trim())
@@ -62,7 +62,7 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
   if (loggedIn && identity) tell('/api/user/key-status')
 }
 
-/** For what the service should hear of but nobody waits for. */
+/** Fire and forget. */
 const tell = (path: string, init?: RequestOptions) =>
   void authFetch(path, init, { silent: true }).catch(() => {})
 
@@ -73,7 +73,7 @@ export async function loadStartupData(): Promise<Record<string, unknown> | null>
     const reply = recordOf(await requestJson('/api/server/startup-data', { headers: authHeaders() }))
     if (!reply.logged_in) return reply
     const onDevice = await readLocalProfile()
-    // Whoever has logged in or out meanwhile isn't the one whom the answers describe
+    // Drop the responses if the login changed meanwhile
     if (asker === userStore.token) takeStartupData(reply, onDevice)
     return reply
   } catch {

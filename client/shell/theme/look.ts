@@ -27,7 +27,7 @@ export interface Look {
   bars: { status: string; navigation: string; light: boolean }
 }
 
-/** Takes the place of a light theme's colours at night. Paper and ink of the styles' night palette are the same. */
+/** Replaces a light theme's colours at night. Matches the night palette in the style sheet. */
 export const nightPalette = {
   '--bg': '#0B0D0B',
   '--bg-color': '#0B0D0B',

@@ -10,7 +10,7 @@ export { type ThemeRecord, themePresets }
 
 declare global {
   interface Window {
-    /** True while a story page is open: stories are read at night. */
+    /** True while a story page is open: stories always use the night look. */
     __storyNightLock?: boolean
     __forceDarkStatusBar?: boolean
     __statusBarColorOverride?: string | null
@@ -127,7 +127,7 @@ export function setTheme(id: string) {
   notifyThemeListeners()
 }
 
-/** The user's choice for today. One of another day has had its time and is removed. */
+/** The user's manual choice for today. A choice from another day has expired and is removed. */
 function manualMode(today: string): DayNight | undefined {
   const { mode, date } = (deviceStorage.json(MANUAL_MODE) ?? {}) as Record<string, unknown>
   if ((mode === 'day' || mode === 'night') && date === today) return mode

@@ -24,7 +24,7 @@ import { lifeKeeper } from '../life/keeper.ts'
 import { promptSections } from '../promptSections.ts'
 import { todayOf } from './today.ts'
 
-/** So many messages back the built-in writer looks, so that it doesn't repeat itself. */
+/** How many messages the built-in writer looks back, so that it doesn't repeat itself. */
 const LOOK_BACK = 300
 const KEPT_TURNS_MS = 24 * 3600_000
 
@@ -194,7 +194,7 @@ export function conversations(service: Service) {
     const reply = writing.last.then(() => write(character, id, writing, isAwaited))
     writing.replies.set(id, reply)
     writing.last = reply
-      // Whoever asked hears of the failure; the next reply comes all the same
+      // The requester gets the failure; the queue goes on
       .catch(() => {})
       .then(() => {
         writing.replies.delete(id)
@@ -215,7 +215,7 @@ export function conversations(service: Service) {
       store.transaction(() => {
         if (sent.find(character.id, id)) return { done: true }
         const bill = billOf(character)
-        // Nobody in need is turned away for want of credits
+        // A user in distress is answered even without credits
         const price = interventionFor(text) ? 0 : bill.price
         if (!money.charge(character.account, { ...bill, price })) {
           return { done: false, need: price, credits: money.balance(character.account) }
@@ -225,7 +225,7 @@ export function conversations(service: Service) {
         return { done: true }
       }),
     answer,
-    /** Nobody waits for an answer to words that are taken away, and nobody pays for one. */
+    /** Cancels and refunds the open turns of messages that are removed. */
     withdraw(character: StoredCharacter, at?: number) {
       for (const turn of sent.open(character.id))
         if (at === undefined || turn.at === at) takeBack(character, turn)
@@ -233,7 +233,7 @@ export function conversations(service: Service) {
     /** What is written so far of the replies that the character owes; undefined when it owes none. */
     pending(character: number): string | undefined {
       const owed = sent.open(character)
-      // A service that was stopped while it wrote goes on where someone looks
+      // Resumes replies that a restart interrupted
       for (const { client_msg_id } of owed) answer(character, client_msg_id, false).catch(() => {})
       return owed.length ? open.get(character)?.text || '…' : undefined
     },

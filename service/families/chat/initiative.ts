@@ -45,7 +45,7 @@ export function initiative(service: Service) {
       if (failure instanceof ModelFailure) return ''
       throw failure
     })
-    // Whoever spoke meanwhile has made it pointless
+    // Dropped if a message arrived meanwhile
     if (!records.byId(character.id) || history.latest(character.id, 1)[0]?.at !== before) return
     const bubbles = bubblesOf(text, writer.isUnsplit(character.account, character.key))
     if (bubbles.length === 0) return

@@ -5,7 +5,7 @@ import { newGoal } from './goals.ts'
 import { filled, type Life, money, type Random } from './lifeState.ts'
 import { friends, settingIn, worldOf } from './worlds.ts'
 
-/** A life on its first morning. The profile, when there is one, decides the world. */
+/** The initial state of a life. The profile, when there is one, decides the world. */
 export function beginLife(name: string, profile: LifeProfile | null, today: string, random: Random): Life {
   const words = Object.values(profile ?? {})
     .flat()

@@ -42,7 +42,7 @@ const byMoon: Record<string, [string, string]> = {
 
 const moonCalendar = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric' })
 
-/** In these years the first moon is new close to midnight, and the platform has its month a day late or early. */
+/** In these years the new moon of the first month falls close to midnight, and `Intl` is off by a day. */
 const firstMonthOff: Record<string, number> = { '2027': 1, '2030': -1 }
 
 export function festivalsOn(day: string): Festival[] {

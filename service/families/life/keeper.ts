@@ -18,7 +18,7 @@ import { decide } from './turnings.ts'
 
 /** What a life costs at its start, and each further day. */
 const PRICE = 32
-/** After a long absence only the last days are lived, and paid. */
+/** After a long absence only this many days are simulated and charged. */
 const MOST_DAYS_AT_ONCE = 3
 
 const DIARY_AFFINITY = 10
@@ -37,7 +37,7 @@ const billFor = (role: string, note: string): Bill => ({ price: PRICE, category:
 
 const copy = (row: LifeRow): Life => JSON.parse(row.state)
 
-/** Keeps the lives of all characters: begins them, lets the days pass, takes what the user does. */
+/** Runs the simulated lives: creates them, advances their days and applies the user's actions. */
 export function lifeKeeper(service: Service) {
   const { store, now } = service
   const rows = store.use(lives)
@@ -46,14 +46,14 @@ export function lifeKeeper(service: Service) {
   const dice = (account: number, character: string, day: string) =>
     seededRandom(`${account}/${character}/${day}`)
 
-  /** Lets the days since the last look pass. A life whose next day can't be paid pauses. */
+  /** Simulates the days since the last visit. A life whose next day can't be paid pauses. */
   function advance(account: number, character: string): LifeRow | undefined {
     return store.transaction(() => {
       const row = rows.find(account, character)
       if (!row?.is_enabled || row.is_paused) return row
       const today = dayText(now())
       const missed = daysBetween(row.lived_until, today)
-      // Who travels west finds today lived already; what lies further ahead, a wrong clock has lived
+      // One day ahead can be a change of time zone; days further ahead come from a clock that was set wrong
       if (missed === 0 || missed === -1) return row
       const days = missed < 0 ? 1 : Math.min(missed, MOST_DAYS_AT_ONCE)
 
@@ -95,7 +95,7 @@ export function lifeKeeper(service: Service) {
     })
   }
 
-  /** The record as it is told; what has requests of its own stays out. */
+  /** The record sent to clients, without the lists that have endpoints of their own. */
   function recordOf(account: number, { row, life }: { row: LifeRow; life: Life }): LifeRecord {
     const {
       dreams: _dreams,
@@ -138,7 +138,7 @@ export function lifeKeeper(service: Service) {
         const known = rows.find(account, character)
         if (known?.is_enabled) return { refused: '生活已开启', isPoor: false }
         if (known) {
-          // The days it was off are neither lived nor paid; today is, unless it was lived already
+          // Days while it was off are neither simulated nor charged; today is, unless it has been already
           const livedUntil = known.lived_until === today ? today : addDays(today, -1)
           rows.save(account, { ...known, is_enabled: 1, is_paused: 0, lived_until: livedUntil })
           return { refused: undefined, isPoor: false }
@@ -168,7 +168,7 @@ export function lifeKeeper(service: Service) {
       store.transaction(() => {
         const row = rows.find(account, character)
         if (!row?.is_enabled) return false
-        // The days of a pause are neither lived nor paid later
+        // Paused days are neither simulated nor charged later
         rows.save(account, {
           ...row,
           is_paused: row.is_paused ? 0 : 1,
@@ -213,7 +213,7 @@ export function lifeKeeper(service: Service) {
         life.turning ? { life: { ...life, turning: null }, result: true } : undefined,
       ),
 
-    /** Whoever knows a character a little may read the diary; others get a friendly no. */
+    /** The diary opens above a minimum affinity; below it the character declines. */
     askDiary: (account: number, character: string) =>
       change(account, character, (life) => {
         // Asked for every time a message speaks of diaries; the character's own reply is enough then

@@ -3,7 +3,7 @@ import type { Life } from './lifeState.ts'
 const chapter = (title: string, lines: string[]) =>
   lines.length ? `\n${title}\n${'—'.repeat(12)}\n${lines.join('\n\n')}\n` : ''
 
-/** A life to keep: readable anywhere. What the user may not read yet stays out. */
+/** A life exported as plain text, without what is still locked for the user. */
 export function lifeAsText(life: Life): string {
   return [
     `${life.name}\n${life.environment.city} · ${life.environment.name}\n从 ${life.startedOn} 开始，第 ${life._cumulative_days} 天\n`,

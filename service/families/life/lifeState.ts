@@ -11,7 +11,7 @@ import type {
 } from '../../../contract/life.ts'
 import { pick } from '../../random.ts'
 
-/** Everything that a life remembers. `LifeRecord` is the part that is told in one piece. */
+/** The full stored state of a life. `LifeRecord` is the part that clients get in one response. */
 export interface Life extends LifeRecord {
   name: string
   startedOn: string
@@ -62,7 +62,7 @@ export function filled(
     .replaceAll('{city}', life.environment.city ?? '这里')
 }
 
-/** One that the last days haven't told; a text is known by its end, behind the names. */
+/** Picks a text not used in the last days. Texts are compared by their ending, since names vary at the start. */
 export function pickFresh<T>(
   from: readonly T[],
   textOf: (one: T) => string,

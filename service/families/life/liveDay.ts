@@ -69,7 +69,7 @@ function spend(life: Life, day: string, extras: { amount: number; note: string }
   }
 }
 
-/** One more day. `isAway`: nobody looked in on that day. */
+/** Simulates one day. `isAway`: the user didn't visit on that day. */
 export function liveDay(life: Life, day: string, isAway: boolean, random: Random): Life {
   const lived = daysBetween(life.startedOn, day) + 1
   const festivals = festivalsOn(day)
@@ -102,7 +102,7 @@ export function liveDay(life: Life, day: string, isAway: boolean, random: Random
   const sum = (of: (happening: Happening) => number) => today.reduce((total, one) => total + of(one), 0)
   const sideMood = (side: Happening['side']) => sum((one) => (one.side === side ? one.mood : 0))
 
-  // Every feeling wears off towards its middle
+  // Feelings drift back towards neutral
   const level = within(
     life.mood.level + (0.6 - life.mood.level) * 0.25 + sum((one) => one.mood) + festivals.length * 0.05,
   )

@@ -1,7 +1,7 @@
 import { addEvents, filled, type Life, money, type Random, within } from './lifeState.ts'
 import { turnings } from './worlds.ts'
 
-/** A decision under way runs out by itself; a new one comes about every ten days. */
+/** A running big event ends by itself; a new one comes about every ten days. */
 export function turningOn(life: Life, lived: number, random: Random): Life['turning'] {
   const { turning } = life
   if (turning) {

@@ -3,7 +3,7 @@ import { festivalsOn } from './days.ts'
 import { type Life, moodWord, pickFresh, type Random } from './lifeState.ts'
 import { dreams, type Happening, serialDream } from './worlds.ts'
 
-/** The diary tells the day from the inside, never as a list. */
+/** The diary entry narrates the day in the first person. */
 export function diaryOf(life: Life, day: string, today: Happening[], aside: string, random: Random): string {
   const lately = life.diary.slice(-2).map(({ content }) => content)
   const pickLine = (lines: string[]) => pickFresh(lines, (line) => line, lately, random)

@@ -36,7 +36,7 @@ const Registration = v.object({
 
 export const wrongCode = { success: false, error: '验证码错误或已过期' }
 
-/** The ways into an account, and out of it. */
+/** Registration, login and logout. */
 export function login(service: Service, guesses: GuessLimit) {
   const { store, now } = service
   const people = store.use(accounts)

@@ -4,7 +4,7 @@ import { beginLogin } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
 import type { Account } from '../../store/accounts.ts'
 
-/** Every way in ends here. The refresh token never leaves the service: the cookie of the login takes its place. */
+/** Every login method ends here. The refresh token never leaves the service: the login cookie takes its place. */
 export async function openLogin(
   c: Context,
   service: Service,

@@ -43,7 +43,7 @@ export function passwords(service: Service, guesses: GuessLimit) {
       const account = people.byPhone(phone)
       if (!account) return c.json({ success: false, error: '该手机号尚未注册' }, 404)
       people.setPassword(account.id, await hashPassword(new_password))
-      // Whoever knew the old password is out
+      // Ends the logins made with the old password
       held.endAll(account.id)
       guesses.clear(phone)
       return c.json(await openLogin(c, service, account))

@@ -62,7 +62,7 @@ function localTime(at: number, timeZone: string): LocalTime {
 function placeOf(timeZone: string, at: number) {
   const known = places[timeZone]
   if (known) return known
-  // The clocks of a zone follow the sun over its middle; most people live about this far north
+  // Estimate for other zones: the longitude from the UTC offset, and a typical latitude
   const { date, time } = localTime(at, timeZone)
   const hoursAhead = (Date.parse(`${date}T${time}Z`) - at) / (60 * minute)
   return [35, Math.round(hoursAhead) * 15] as const

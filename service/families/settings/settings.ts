@@ -22,7 +22,7 @@ const Settings = v.pipe(
     vision_model: v.optional(v.looseObject(model)),
     wan_model: v.optional(v.looseObject(model)),
   }),
-  // The answer of a failed read, posted back, would wipe everything
+  // A client that posts back an error response would wipe all settings
   v.check((record) => !('error' in record)),
 )
 const Trial = v.object({ base_url: Text, model_id: Text, api_key: v.optional(Text, '') })

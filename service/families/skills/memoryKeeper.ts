@@ -7,7 +7,7 @@ import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 
 const DIGEST_MS = 100_000
-/** So much text a model is given at once, and so many messages are gone through in one extraction. */
+/** The most text given to a model at once, and the most messages read in one extraction. */
 const MAX_CHARACTERS = 24_000
 const MOST_MESSAGES = 300
 const MOST_LINES = 40

@@ -21,7 +21,7 @@ const common = {
 
 export const NewSkill = v.object({
   ...common,
-  /** A path segment of many calls: no sign that ends or leaves one. */
+  /** Used as a path segment, so it must hold no character that ends or escapes one. */
   slug: v.pipe(
     v.string(),
     v.trim(),

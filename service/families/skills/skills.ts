@@ -47,7 +47,7 @@ export function skills(service: Service) {
     const { slug, initial_memory, initial_persona, avatar, ...given } = body
     const account = c.get('account')
     const fields = fieldsOf({ name: slug, ...given, memory: initial_memory, persona: initial_persona })
-    // Half a character would stand in the way of the next try
+    // A half-created character would block the next attempt
     const isNew = store.transaction(() => {
       const id = records.add(account, slug, fields, now())
       if (id !== undefined) records.change(id, { avatar: keepAvatar(account, slug, avatar) })
@@ -67,7 +67,7 @@ export function skills(service: Service) {
   routes.on(['PUT', 'PATCH'], '/:slug', async (c) => {
     const body = await checkedBody(c, SkillChanges, { large: true })
     const { id, slug, official: isOfficial } = c.get('skill')
-    // Its voice is the user's choice all the same
+    // The voice can be changed even on an official character
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)
     records.change(id, { ...fieldsOf(body), avatar: keepAvatar(c.get('account'), slug, body.avatar) })
     records.touch(id, now())
