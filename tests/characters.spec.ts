@@ -48,7 +48,7 @@ async function meetJiangYe(page: Page) {
 test('characters, agents and groups are found in one list', async ({ page, newUser }) => {
   await newUser(page)
   await meetJiangYe(page)
-  await expect(page.getByRole('tab', { name: '智能体 1' })).toBeVisible()
+  await expect(page.getByRole('tab', { name: '智能体 3' })).toBeVisible()
   await expect(page.getByRole('tab', { name: '群聊 1' })).toBeVisible()
 
   await page.getByLabel('搜索角色、消息').fill('晚上见')

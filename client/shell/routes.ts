@@ -28,7 +28,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/me', name: 'me', component: () => import('../profile/Me.vue') },
   { path: '/profile', name: 'profile', component: placeholder },
   { path: '/profile-old', name: 'profileLegacy', component: placeholder },
-  { path: '/agent', name: 'AgentPage', component: placeholder },
+  { path: '/agent', name: 'AgentPage', component: () => import('../agents/AgentPage.vue') },
   { path: '/private-chat', name: 'PrivateChat', component: placeholder },
   { path: '/album', name: 'albumpage', component: placeholder },
   { path: '/music-player', name: 'musicplayer', component: placeholder },

@@ -9,7 +9,7 @@ import { tellLongConversation } from './longConversation.ts'
 import { people } from './people.ts'
 
 /** The avatars that are pictures, as data addresses. */
-const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {
+export const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {
   query: '?inline',
   import: 'default',
   eager: true,

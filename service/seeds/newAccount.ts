@@ -1,6 +1,7 @@
 import type { Service } from '../service.ts'
 import { type Account, accounts, type NewAccount } from '../store/accounts.ts'
 import { credits } from '../store/credits.ts'
+import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */
@@ -10,6 +11,7 @@ type AccountSeed = (service: Service, account: number, options: { history: boole
 const accountSeeds: AccountSeed[] = [
   // First, since later seeds name these characters
   seedCharacters,
+  seedAgents,
 ]
 
 /** Every account begins with credits and all that the seeds give it. */

@@ -81,10 +81,51 @@ const cast = {
   },
 }
 
+/** An agent's portrait travels inside its record, so it is no larger than a cropped avatar. */
+const AGENT_SIZE = 400
+
+/** @type {typeof cast} */
+const agents = {
+  suwan: {
+    head: 2,
+    hair: 35,
+    eyes: 23,
+    eyebrows: 9,
+    nose: 4,
+    mouth: 2,
+    glasses: 0,
+    earrings: true,
+    freckles: false,
+    hairColour: '#4a2f33',
+    skinColour: '#fde7d6',
+    outfit: 'jacket',
+    outfitColour: '#7f5a72',
+    background: 'rose',
+    pattern: 'plain',
+  },
+  chengyuan: {
+    head: 3,
+    hair: 4,
+    eyes: 12,
+    eyebrows: 7,
+    nose: 4,
+    mouth: 1,
+    glasses: 0,
+    earrings: false,
+    freckles: false,
+    hairColour: '#35394a',
+    skinColour: '#fbe0c9',
+    outfit: 'sweater',
+    outfitColour: '#4d6a92',
+    background: 'lilac',
+    pattern: 'sparkles',
+  },
+}
+
 /** @type {{ module: typeof import('../../service/portraits/portrait.ts') }} */
 const { module } = await runnerImport(path('../../service/portraits/portrait.ts'))
-for (const [name, looks] of Object.entries(cast)) {
-  const svg = Buffer.from(module.portraitSvg({ seed: name, looks }, SIZE))
+for (const [name, looks] of Object.entries({ ...cast, ...agents })) {
+  const svg = Buffer.from(module.portraitSvg({ seed: name, looks }, name in agents ? AGENT_SIZE : SIZE))
   await sharp(svg)
     .webp({ quality: 92, smartSubsample: true })
     .toFile(path(`../../service/seeds/portraits/${name}.webp`))

@@ -94,6 +94,8 @@ const pagesWithoutBar = [
   '/badges',
   '/moments',
   '/private-chat',
+  '/proactive',
+  '/agent-detail',
   '/personalize',
   '/create',
   '/me',
@@ -104,7 +106,7 @@ const pagesWithoutBar = [
 
 /** False where the screen has a header of its own. */
 export function hasTopBar({ path, query }: Page): boolean {
-  if (path === '/agent') return query.tab !== 'groupchat' && query.tab !== 'create'
+  if (path === '/agent') return query.tab === 'list'
   return !pagesWithoutBar.includes(path) && !path.startsWith('/account')
 }
 
