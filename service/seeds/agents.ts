@@ -8,7 +8,7 @@ export const firstAgents: Agent[] = [
   {
     id: 'a1700000000002',
     emoji: '🎷',
-    avatarImage: suwan,
+    avatarImage: portraits['./portraits/suwan.webp'],
     name: '苏晚',
     gender: 'female',
     identity: '爵士唱片店的老板',
@@ -30,7 +30,7 @@ export const firstAgents: Agent[] = [
   {
     id: 'a1700000000001',
     emoji: '🔭',
-    avatarImage: chengyuan,
+    avatarImage: portraits['./portraits/chengyuan.webp'],
     name: '程远',
     gender: 'male',
     identity: '山顶天文台的观测员',
