@@ -11,9 +11,21 @@
 /** The account that the service is started with. */
 export const FIRST_USER = { phone: '13800000000', password: 'paper-and-ink' }
 
+const guidedScreens = [
+  'home',
+  'private-chat',
+  'chat',
+  'settings',
+  'square',
+  'profile',
+  'voice-square',
+  'moments',
+]
+
 /** What a device has stored once the questions and guides of a first start are behind its user. */
 const firstRunKeys = () => ({
   hasSeenHomeGuide_v2: '1',
+  ...Object.fromEntries(guidedScreens.map((screen) => [`rerev_pg_done_${screen}`, '1'])),
 })
 
 let writes = 0
@@ -33,6 +45,16 @@ async function storeOnce(context, keys) {
   )
 }
 
+/** The service, not the device, knows whether the profile form is still due. @param {BrowserContext} context @param {string} service */
+async function skipProfileGuide(context, service) {
+  const settings = await (await context.request.get('/api/settings')).json()
+  if (!settings.first_launch) return
+  await context.request.post('/api/settings', {
+    headers: { origin: new URL(service).origin },
+    data: { ...settings, first_launch: false },
+  })
+}
+
 /** For flows that go through the login page. @param {BrowserContext} context */
 export const skipFirstRun = (context) => storeOnce(context, firstRunKeys())
 
@@ -47,6 +69,7 @@ export async function logIn(context, service, account = FIRST_USER, { isFirstRun
   })
   const { access_token: token, error } = await answer.json()
   if (!token) throw new Error(`The login failed: ${error}`)
+  if (!isFirstRun) await skipProfileGuide(context, service)
 
   const stamped = (/** @type {string} */ data) => JSON.stringify({ data, ts: Date.now() })
   await storeOnce(context, {

@@ -24,3 +24,18 @@ export const geocodingBase = addressFromPage('geocoding-base')
 export const drawingHosts: string[] = (import.meta.env.VITE_DRAWING_HOSTS ?? '')
   .split(/[\s,]+/)
   .filter(Boolean)
+
+/** How users reach the team; empty where the build names nothing. */
+export const supportContacts: Record<'email' | 'qqEmail' | 'qqGroup', string> = {
+  email: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
+  qqEmail: import.meta.env.VITE_SUPPORT_QQ_EMAIL ?? '',
+  qqGroup: import.meta.env.VITE_SUPPORT_QQ_GROUP ?? '',
+}
+
+/** Who runs the product; empty where the build names nothing. */
+export const operatorInfo: Record<'company' | 'filingNumber' | 'filingSite' | 'notice', string> = {
+  company: import.meta.env.VITE_OPERATOR_COMPANY ?? '',
+  filingNumber: import.meta.env.VITE_OPERATOR_FILING ?? '',
+  filingSite: 'https://beian.miit.gov.cn/',
+  notice: import.meta.env.VITE_OPERATOR_NOTICE ?? '',
+}

@@ -2,6 +2,7 @@ import type { RouteRecordRaw } from 'vue-router'
 
 /** Stands in for a screen that isn't built yet. */
 const placeholder = () => import('./PlaceholderPage.vue')
+const accountSettings = () => import('../account/AccountSettings.vue')
 
 /** Every screen and its address. Each is loaded on its first visit: `component: () => import('../home/HomePage.vue')`. */
 export const routes: RouteRecordRaw[] = [
@@ -59,18 +60,18 @@ export const routes: RouteRecordRaw[] = [
   { path: '/my-study', name: 'MyStudyPage', component: placeholder },
   { path: '/ai-games', name: 'AiGames', component: placeholder },
   { path: '/import', name: 'ImportChat', component: placeholder },
-  { path: '/account/appearance', component: placeholder, props: { section: 'appearance' } },
-  { path: '/account/notifications', component: placeholder, props: { section: 'notifications' } },
-  { path: '/account/context', component: placeholder, props: { section: 'context' } },
-  { path: '/account/backup', component: placeholder, props: { section: 'backup' } },
-  { path: '/account/security', component: placeholder, props: { section: 'security' } },
-  { path: '/account/privacy', component: placeholder, props: { section: 'privacy' } },
+  { path: '/account/appearance', component: accountSettings, props: { section: 'appearance' } },
+  { path: '/account/notifications', component: accountSettings, props: { section: 'notifications' } },
+  { path: '/account/context', component: accountSettings, props: { section: 'context' } },
+  { path: '/account/backup', component: accountSettings, props: { section: 'backup' } },
+  { path: '/account/security', component: accountSettings, props: { section: 'security' } },
+  { path: '/account/privacy', component: accountSettings, props: { section: 'privacy' } },
   {
     path: '/account/policy/:name',
     name: 'AccountPolicyPage',
     component: () => import('./AccountPolicyPage.vue'),
   },
-  { path: '/account/more', component: placeholder, props: { section: 'more' } },
-  { path: '/account/services', component: placeholder, props: { section: 'services' } },
+  { path: '/account/more', component: accountSettings, props: { section: 'more' } },
+  { path: '/account/services', component: accountSettings, props: { section: 'services' } },
   { path: '/credits-detail', name: 'CreditsDetailPage', component: placeholder },
 ]

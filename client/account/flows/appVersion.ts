@@ -1,0 +1,13 @@
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import { callNative } from '../../shell/nativeBridge.ts'
+
+/** The phone application's version name, else the service's; empty when neither tells. */
+export async function readAppVersion(): Promise<string> {
+  try {
+    return (
+      callNative('getVersionName') || textOf(recordOf(await (await fetch('/api/version')).json()).version)
+    )
+  } catch {
+    return ''
+  }
+}

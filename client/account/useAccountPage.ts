@@ -1,0 +1,55 @@
+import { type InjectionKey, inject, provide, ref, shallowRef } from 'vue'
+import type { Agent } from '../../contract/agent.ts'
+import { type ListedSkill, listedSkillsOf } from '../../contract/skill.ts'
+import { apiClient } from '../shell/apiClient.ts'
+import { readSettings } from '../shell/settings.ts'
+import { agentStore, isHiddenAgent } from '../shell/stores/agentStore.ts'
+import { readAppVersion } from './flows/appVersion.ts'
+
+function createAccountPage() {
+  const notifyOnReply = ref(false)
+  const version = ref('...')
+  const skills = shallowRef<ListedSkill[]>([])
+  const agents = shallowRef<Agent[]>([])
+
+  const loadsInOrder = [
+    async () => {
+      notifyOnReply.value = Boolean((await readSettings()).notify_on_reply)
+    },
+    async () => {
+      version.value = (await readAppVersion()) || '...'
+    },
+    async () => {
+      skills.value = listedSkillsOf(await apiClient.listSkills()).filter(({ slug }) => !isHiddenAgent(slug))
+    },
+    async () => {
+      agents.value = await agentStore.loadAgents(true)
+    },
+  ]
+  const loadsSideBySide: (() => Promise<unknown>)[] = []
+
+  async function load() {
+    const keepDefaults = () => {}
+    for (const step of loadsInOrder) await step().catch(keepDefaults)
+    for (const step of loadsSideBySide) step().catch(keepDefaults)
+  }
+  void load()
+
+  return {
+    notifyOnReply,
+    version,
+    skills,
+    agents,
+  }
+}
+
+const pageKey: InjectionKey<ReturnType<typeof createAccountPage>> = Symbol('account page')
+
+/** What the sections share. It lives as long as the page, so that moving between sections loads nothing again. */
+export const provideAccountPage = () => provide(pageKey, createAccountPage())
+
+export function useAccountPage() {
+  const page = inject(pageKey)
+  if (!page) throw new Error('Only a section of the account page can use its state')
+  return page
+}

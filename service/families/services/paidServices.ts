@@ -1,0 +1,17 @@
+import type { PaidServiceKind } from '../../../contract/paidServices.ts'
+import type { Service } from '../../service.ts'
+import { lives } from '../../store/lives.ts'
+import { lifeKeeper } from '../life/keeper.ts'
+
+/** A feature that charges by the day, as the list of paid services needs it. A key is a slug or a bare agent id. */
+export interface PaidService {
+  /** The characters for which it is charging now. */
+  running: (account: number) => string[]
+  /** Turns it off for one of them. Runs inside a transaction. */
+  stop: (account: number, key: string) => unknown
+}
+
+/** Each feature that charges by the day has its entry here. */
+export const paidServices: Partial<Record<PaidServiceKind, (service: Service) => PaidService>> = {
+  life: (service) => ({ running: service.store.use(lives).running, stop: lifeKeeper(service).disable }),
+}
