@@ -17,6 +17,8 @@ import { skills } from './families/skills/skills.ts'
 import { stickers } from './families/stickers.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
+import { chatVoice } from './families/voice/chatVoice.ts'
+import { voice } from './families/voice/voice.ts'
 import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
 import { refusalBody } from './guards/refusal.ts'
@@ -50,6 +52,8 @@ export function createApp(service: Service) {
   app.route('/api/agent/profile', agents(service))
   app.route('/api/skills', skills(service))
   app.route('/api/chat', chat(service))
+  app.route('/api/chat', chatVoice(service))
+  app.route('/api/mimo-tts', voice(service))
   app.route('/api/image', image(service))
   app.route('/api/files', files(service))
   app.route('/api/market/stickers', stickers())

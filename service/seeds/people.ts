@@ -11,6 +11,8 @@ export interface Person {
 
 const profile = (occupation: string) => JSON.stringify({ occupation })
 
+const presetVoice = (voice_id: string) => JSON.stringify({ source: 'mimo-preset', voice_id })
+
 /** The characters that everybody finds at the first start. */
 export const people: Person[] = [
   {
@@ -43,6 +45,7 @@ export const people: Person[] = [
     portrait: 'xiaoman.webp',
     fields: {
       name: '林小满',
+      voice: presetVoice('铃铛'),
       gender: '女',
       age: 24,
       avatar: '__img__',
@@ -68,6 +71,7 @@ export const people: Person[] = [
     portrait: 'guyan.webp',
     fields: {
       name: '顾砚',
+      voice: presetVoice('远山'),
       gender: '男',
       age: 33,
       avatar: '__img__',
@@ -93,6 +97,7 @@ export const people: Person[] = [
     portrait: 'azhou.webp',
     fields: {
       name: '阿舟',
+      voice: presetVoice('小川'),
       gender: '男',
       age: 27,
       avatar: '__img__',

@@ -16,6 +16,7 @@ import { turns } from '../../store/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { sendFile } from '../sendFile.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
+import { voiceMessages } from '../voice/voiceMessages.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
@@ -56,6 +57,7 @@ export function chat(service: Service) {
   const sent = store.use(turns)
   const known = store.use(facts)
   const pictures = store.use(characterPictures)
+  const recordings = store.use(voiceMessages)
   const conversation = conversations(service)
   const unprompted = initiative(service)
   const lives = lifeKeeper(service)
@@ -148,6 +150,7 @@ export function chat(service: Service) {
       history.clear(id)
       sent.clear(id)
       known.clear(id)
+      recordings.clear(c.get('character'))
       pictures.remove(c.get('account'), key, 'uploaded')
     })
     return c.json({ success: true })
@@ -178,6 +181,7 @@ export function chat(service: Service) {
     store.transaction(() => {
       conversation.withdraw(c.get('character'), message.at)
       history.remove(id, message.at)
+      recordings.remove(c.get('character'), extrasOf(message).audio)
       known.forget(id, message.at)
     })
     return c.json({ success: true })

@@ -1,4 +1,5 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
+import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -18,6 +19,7 @@ import { factsIn } from '../../writer/facts.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Line, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
+import { callSection, voiceMessageSection, withVoiceFlags } from '../../writer/voiceReplies.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { pictureEngine } from '../image/pictureEngine.ts'
 import { lifeKeeper } from '../life/keeper.ts'
@@ -53,6 +55,8 @@ const lineOf = (row: StoredMessage): Line => ({
   at: Math.floor(row.at / 1000),
   images: extrasOf(row).images,
 })
+
+const isCallTurn = ({ client_msg_id }: Turn) => client_msg_id.startsWith(CALL_TURN_PREFIX)
 
 export function conversations(service: Service) {
   const { store, now } = service
@@ -118,11 +122,18 @@ export function conversations(service: Service) {
   }
 
   /** Keeps the reply, if the turn still stands: the user may have cleared the conversation meanwhile. */
-  function settle(character: StoredCharacter, turn: Turn, text: string, bubbles: string[]): SkillSendReply {
+  function settle(character: StoredCharacter, turn: Turn, text: string, written: string[]): SkillSendReply {
     return store.transaction(() => {
       if (!sent.find(character.id, turn.client_msg_id)) return { reply: '' }
       const said = history.find(character.id, turn.at)
-      const at = bubbles.map((bubble) => history.add(character.id, 'assistant', bubble, {}, now())).at(-1)
+      const flagged = withVoiceFlags(written, { text, isSpoken: !!said && extrasOf(said).type === 'voice' })
+      const bubbles = flagged.map((bubble) => bubble.text)
+      const at = flagged
+        .map((bubble) => {
+          const voice = (bubble.voice && !isCallTurn(turn)) || undefined // A call has spoken it already
+          return history.add(character.id, 'assistant', bubble.text, { voice }, now())
+        })
+        .at(-1)
       if (said) remember(character.id, turn.at, said.content)
       records.touch(character.id, now())
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
@@ -158,6 +169,7 @@ export function conversations(service: Service) {
     id: string,
     writing: Writing,
     isAwaited: boolean,
+    onText?: (written: string) => void,
   ): Promise<SkillSendReply> {
     const character = records.byId(characterId)
     const turn = sent.find(characterId, id)
@@ -169,10 +181,13 @@ export function conversations(service: Service) {
     try {
       if (said) said.seen = await seenIn(character, said)
       const found = turn.search ? lookUp(character, turn, text) : undefined
+      const scene = sceneOf(character, lines, found)
+      scene.sections = [...(scene.sections ?? []), isCallTurn(turn) ? callSection : voiceMessageSection]
       let reply = ''
-      for await (const piece of writer.reply(character.account, sceneOf(character, lines, found))) {
+      for await (const piece of writer.reply(character.account, scene)) {
         reply += piece
-        writing.text = spoken(reply)
+        writing.text = spoken(reply).replaceAll('[VOICE]', '')
+        onText?.(spoken(reply))
       }
       const bubbles = bubblesOf(reply, writer.isUnsplit(character.account, character.key))
       if (bubbles.length === 0) throw new ModelFailure('模型没有给出回答，请重试')
@@ -186,12 +201,17 @@ export function conversations(service: Service) {
   }
 
   /** One reply after another for each character, each written once however many ask for it. */
-  function answer(character: number, id: string, isAwaited = true): Promise<SkillSendReply> {
+  function answer(
+    character: number,
+    id: string,
+    isAwaited = true,
+    onText?: (written: string) => void,
+  ): Promise<SkillSendReply> {
     const writing = open.get(character) ?? { text: '', replies: new Map(), last: Promise.resolve() }
     open.set(character, writing)
     const begun = writing.replies.get(id)
     if (begun) return begun
-    const reply = writing.last.then(() => write(character, id, writing, isAwaited))
+    const reply = writing.last.then(() => write(character, id, writing, isAwaited, onText))
     writing.replies.set(id, reply)
     writing.last = reply
       // The requester gets the failure; the queue goes on
