@@ -11,6 +11,9 @@ import { image } from './families/image/image.ts'
 import { imports } from './families/imports.ts'
 import { life } from './families/life/life.ts'
 import { moments } from './families/moments.ts'
+import { persona } from './families/persona/persona.ts'
+import { idleTalk } from './families/proactive/idleTalk.ts'
+import { proactive } from './families/proactive/proactive.ts'
 import { server } from './families/server/server.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
@@ -50,6 +53,9 @@ export function createApp(service: Service) {
   app.route('/api/health', health())
   app.route('/api/diagnostics', diagnostics(service))
   app.route('/api/agent/profile', agents(service))
+  app.route('/api/agent', persona(service))
+  app.route('/api/agent', idleTalk(service))
+  app.route('/api/proactive', proactive(service))
   app.route('/api/skills', skills(service))
   app.route('/api/chat', chat(service))
   app.route('/api/chat', chatVoice(service))

@@ -1,0 +1,131 @@
+import { ignoreModelFailure } from '../../engines/engines.ts'
+import { scheduler } from '../../scheduler.ts'
+import type { Service } from '../../service.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { localDay } from '../../store/localTime.ts'
+import { messages } from '../../store/messages.ts'
+import { type PlannedKind, type PlannedMessage, plannedMessages } from '../../store/plannedMessages.ts'
+import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
+import { bubblesOf } from '../../writer/bubbles.ts'
+import { greeting } from '../../writer/builtIn/builtIn.ts'
+import { replyWriter } from '../../writer/writer.ts'
+import { conversations } from '../chat/conversations.ts'
+import { proactivePlans } from './plans.ts'
+import { DAY, HOUR, MINUTE, nextTime, planEnd } from './times.ts'
+
+/** A user's task that the night, an empty balance or a stopped service held up is still sent for this long. */
+const TASK_DELAY = DAY
+const CHAT_DELAY = 2 * HOUR
+/** A character doesn't open a new topic this soon after a message, and waits as long after a failed model. */
+const PAUSE = 20 * MINUTE
+const MOST_UNANSWERED = 3
+const REUNION_AFTER = 2 * DAY
+
+const instructions = {
+  chat: '对方现在不在线。按现在的时间、你正在做的事或你们上次聊的事，主动给对方发一两句消息，不要催对方回复。',
+  reunion: '对方已经好几天没来找你了。主动发一两句消息，让对方知道你惦记着，不要责怪，也不要催对方回复。',
+}
+
+/** Registers the jobs that send proactive messages. What is due and what is done stands in the store alone. */
+export function scheduleDeliveries(service: Service) {
+  const { store, now } = service
+  const records = store.use(characters)
+  const planned = store.use(plannedMessages)
+  const switches = store.use(proactiveSwitches)
+  const history = store.use(messages)
+  const plans = proactivePlans(service)
+  const writer = replyWriter(service)
+  const conversation = conversations(service)
+
+  const skip = ({ character_id, id }: PlannedMessage) => void planned.close(character_id, id, 'skipped')
+
+  /** The character, if the message may go out now. One whose character is switched off or blocked never goes out. */
+  function senderOf(message: PlannedMessage, longestDelay: number) {
+    const character = records.byId(message.character_id)
+    if (!character || !plans.isActive(character) || now() - message.due_at > longestDelay)
+      return skip(message)
+    return plans.mayWriteNow(character) ? character : undefined
+  }
+
+  /** The mark and the message are one transaction, so that a restart neither repeats nor loses it. */
+  function send(message: PlannedMessage, kind: PlannedKind, bubbles: string[]) {
+    store.transaction(() => {
+      if (!planned.markSent(message.id, kind, bubbles.join('\n'), now())) return
+      for (const bubble of bubbles) history.push(message.character_id, bubble, {}, now())
+      records.touch(message.character_id, now())
+    })
+  }
+
+  function beginDays() {
+    const today = localDay(now())
+    for (const id of switches.unprepared(today)) {
+      const character = records.byId(id)
+      if (!character || !plans.isActive(character) || !plans.payToday(character)) continue
+      if (switches.of(id).planned_day !== today) plans.planToday(character)
+    }
+  }
+
+  /** Of the times that a weekly task has missed, only one of the last day is made up for. */
+  function planWeeklyTasks() {
+    for (const { id, character_id, days, time, content, reason, next_at } of planned.weeklyDue(now())) {
+      const due_at = nextTime(Math.max(next_at, now() - TASK_DELAY + 1), time, days)
+      store.transaction(() => {
+        if (due_at <= now())
+          planned.add(character_id, { kind: 'weekly', due_at, content, reason, weekly_task_id: id })
+        planned.moveWeekly(id, nextTime(now() + 1, time, days))
+      })
+    }
+  }
+
+  function tryLater(message: PlannedMessage) {
+    if (now() + PAUSE > planEnd(message.due_at)) skip(message)
+    else planned.postpone(message.id, now() + PAUSE)
+  }
+
+  const lastPlace = ({ id }: StoredCharacter) => history.latest(id, 1)[0]?.at ?? 0
+
+  async function chat(message: PlannedMessage, signal: AbortSignal) {
+    const character = senderOf(message, CHAT_DELAY)
+    if (!character) return
+    const ignored = plans.unanswered(character).filter(({ kind }) => kind === 'chat' || kind === 'reunion')
+    const isReunion =
+      now() - (plans.lastChatAt(character) ?? now()) >= REUNION_AFTER &&
+      !ignored.some(({ kind }) => kind === 'reunion')
+    if (ignored.length >= MOST_UNANSWERED && !isReunion) return skip(message)
+    const before = lastPlace(character)
+    if (now() - before / 1000 < PAUSE) return tryLater(message)
+
+    const kind = isReunion ? 'reunion' : 'chat'
+    const scene = conversation.sceneOf(character, conversation.linesOf(character))
+    const text = await writer
+      .say(character.account, scene, {
+        purpose: 'proactive',
+        instruction: instructions[kind],
+        signal,
+        fallback: greeting,
+      })
+      .catch(ignoreModelFailure)
+    // While the model wrote, the service may have been stopped, a switch flipped or the conversation taken up
+    if (signal.aborted || !senderOf(message, CHAT_DELAY)) return
+    const bubbles = bubblesOf(text ?? '', writer.isUnsplit(character.account, character.key))
+    if (bubbles.length === 0 || lastPlace(character) !== before) return tryLater(message)
+    send(message, kind, bubbles)
+  }
+
+  // Two jobs, so that a slow model never delays a message that the user set for a certain minute
+  scheduler(service).every('timed messages', 4000, () => {
+    beginDays()
+    planWeeklyTasks()
+    for (const message of planned.due(now()))
+      if (message.kind !== 'chat' && senderOf(message, TASK_DELAY))
+        send(message, message.kind, [message.content])
+  })
+  scheduler(service).every('planned chats', 30_000, async (_now, signal) => {
+    const failures: unknown[] = []
+    for (const message of planned.due(now())) {
+      if (signal.aborted) return
+      if (message.kind === 'chat') await chat(message, signal).catch((failure) => failures.push(failure))
+    }
+    if (failures.length) throw failures[0]
+  })
+}

@@ -1,0 +1,96 @@
+import { PROACTIVE_DAY_PRICE, type ProactiveAgent } from '../../../contract/proactive.ts'
+import { paidWork } from '../../money/paidWork.ts'
+import { seededRandom } from '../../random.ts'
+import type { Service } from '../../service.ts'
+import type { StoredCharacter } from '../../store/characters.ts'
+import { localDay } from '../../store/localTime.ts'
+import { messages } from '../../store/messages.ts'
+import { type PlannedKind, plannedMessages } from '../../store/plannedMessages.ts'
+import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
+import { atTime, DAY, HOUR, isNight, planTimes } from './times.ts'
+
+const KEPT_MS = 30 * DAY
+
+/** Whether a character may write by itself now, what that costs, and its plan for the day. */
+export function proactivePlans(service: Service) {
+  const { store, now } = service
+  const switches = store.use(proactiveSwitches)
+  const planned = store.use(plannedMessages)
+  const history = store.use(messages)
+  const money = paidWork(service)
+
+  function isActive({ id, account }: StoredCharacter) {
+    const { is_enabled, is_blocked } = switches.of(id)
+    return Boolean(is_enabled && !is_blocked) && switches.ofAccount(account).isEnabled
+  }
+
+  const isPaid = ({ id }: StoredCharacter) => switches.of(id).paid_day === localDay(now())
+
+  /** Charges once a day, however often the switch is flipped. False when the balance is too low. */
+  const payToday = (character: StoredCharacter) =>
+    store.transaction(() => {
+      if (isPaid(character)) return true
+      const bill = {
+        price: PROACTIVE_DAY_PRICE,
+        category: 'proactive',
+        role: character.name,
+        note: '主动消息',
+      } as const
+      if (!money.charge(character.account, bill)) return false
+      switches.change(character.id, { paid_day: localDay(now()) })
+      return true
+    })
+
+  /** Replaces what the character had planned by itself; the user's tasks stay. */
+  function planToday({ id, talkativeness }: StoredCharacter) {
+    store.transaction(() => {
+      planned.dropPlan(id)
+      planned.forgetBefore(id, now() - KEPT_MS)
+      for (const due_at of planTimes(now(), talkativeness, seededRandom(`${id}/${now()}`)))
+        planned.add(id, { kind: 'chat', due_at, reason: '闲聊' })
+      switches.change(id, { planned_day: localDay(now()) })
+    })
+  }
+
+  /** Epoch milliseconds; undefined when the user has never written. */
+  function lastChatAt({ id }: StoredCharacter) {
+    const last = history.lastOf(id, 'user')
+    return last && last.at / 1000
+  }
+
+  const sentSince = ({ id }: StoredCharacter, from: number) =>
+    planned.since(id, from - DAY).filter(({ sent_at }) => sent_at !== null && sent_at >= from)
+
+  const unanswered = (character: StoredCharacter) => sentSince(character, (lastChatAt(character) ?? 0) + 1)
+
+  const sentToday = (character: StoredCharacter, ...kinds: PlannedKind[]) =>
+    sentSince(character, atTime(now(), '00:00')).filter(({ kind }) => kinds.includes(kind)).length
+
+  function statusOf(character: StoredCharacter): ProactiveAgent {
+    const last = lastChatAt(character)
+    return {
+      slug: character.key,
+      name: character.name,
+      avatar: character.avatar,
+      enabled: switches.of(character.id).is_enabled === 1,
+      unreplied_count: unanswered(character).length,
+      last_chat_ago: last === undefined ? null : Math.max(0, now() - last) / HOUR,
+      persona_today: sentToday(character, 'chat', 'idle'),
+      reunion_today: sentToday(character, 'reunion'),
+    }
+  }
+
+  return {
+    isActive,
+    mayWriteNow: (character: StoredCharacter) =>
+      isActive(character) &&
+      !(isNight(now()) && switches.ofAccount(character.account).isSilentAtNight) &&
+      payToday(character),
+    payToday,
+    planToday,
+    lastChatAt,
+    unanswered,
+    sentToday,
+    statusOf,
+  }
+}
