@@ -1,10 +1,10 @@
-import { deviceStorage } from '../kit/storage.ts'
 import { authFetch } from '../shell/authFetch.ts'
 import type { Judged } from '../shell/replies.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
+import { setBlocked } from './shared/blocking.ts'
+import { remarkOf, setRemark } from './shared/remarks.ts'
 
-const REMARKS_KEY = 'zq_remarks'
 const FAILED = '删除失败，请稍后重试'
 
 /** Deletes a skill character with its conversation. Rejects without an answer. */
@@ -21,13 +21,8 @@ export async function deleteSkill(slug: string): Promise<Judged> {
 
 /** Slugs come from names: a new character of that name must not find the remark, the block or the star of the old one. */
 export function forgetSkill(slug: string) {
-  const remarks = deviceStorage.json(REMARKS_KEY)
-  if (typeof remarks === 'object' && remarks && Object.hasOwn(remarks, slug)) {
-    const { [slug]: _old, ...others } = remarks as Record<string, unknown>
-    deviceStorage.setJson(REMARKS_KEY, others)
-    window.dispatchEvent(new Event('zq:remarks-changed'))
-  }
-  deviceStorage.remove(`zq_blocked_${slug}`)
+  if (remarkOf(slug)) setRemark(slug, '')
+  setBlocked(slug, false)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
   void forgetNoSplit(slug).catch(() => {}) // A leftover setting for a deleted character is harmless
 }

@@ -1,9 +1,9 @@
 import type { Router } from 'vue-router'
 import type { MusicCard } from '../../contract/chat.ts'
+import { avatarOf } from '../characters/shared/skillAvatar.ts'
 import { safeAddress } from '../kit/addresses.ts'
 import { musicSession } from '../shell/stores/musicSession.ts'
 import { userStore } from '../shell/stores/userStore.ts'
-import { avatarOf } from './useChatHeader.ts'
 import type { ChatState } from './useChatState.ts'
 
 /** Starts listening to a song together with the character. */

@@ -1,24 +1,18 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { useRemark } from '../characters/shared/remarks.ts'
+import { avatarOf } from '../characters/shared/skillAvatar.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { askConfirm, showToast } from '../shell/notices/notices.ts'
 import { failureText, judgeReply } from '../shell/replies.ts'
 import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
 import type { ChatState } from './useChatState.ts'
 
-export const UPLOADED = '__img__'
-
-/** The avatar as a picture or as an emoji; both empty when the character has none. */
-export function avatarOf(slug: string, avatar: string) {
-  if (avatar === UPLOADED) return { picture: `/api/skills/${encodeURIComponent(slug)}/avatar`, sign: '' }
-  const isAddress = /^(?:https?:|data:image\/|\/)/i.test(avatar)
-  return isAddress ? { picture: avatar, sign: '' } : { picture: '', sign: avatar }
-}
-
 /** Tells the shell's bar and its settings sheet who is talked to and what this chat offers. */
 export function useChatHeader(chat: ChatState) {
   const { slug, character } = chat
   const router = useRouter()
+  const remark = useRemark(slug)
 
   async function clearChat() {
     const isSure = await askConfirm(`清空和 ${character.name} 的全部聊天记录？清空后无法找回。`, {
@@ -48,6 +42,7 @@ export function useChatHeader(chat: ChatState) {
     chatInfo.value = {
       ...chatInfo.value,
       name: character.name,
+      remark: remark.value,
       slug,
       type: 'rerev',
       avatar: sign,
@@ -59,10 +54,14 @@ export function useChatHeader(chat: ChatState) {
   }
   // Until the name is loaded, the previous character's name and tools must not show
   if (chatInfo.value.slug !== slug) fillHeader()
+  else chatInfo.value.remark = remark.value
   watch(
     () => character.name && { ...character },
     (known) => known && fillHeader(),
   )
+  watch(remark, (changed) => {
+    if (chatInfo.value.slug === slug) chatInfo.value.remark = changed
+  })
   watch(chat.isTyping, (typing) => {
     if (chatInfo.value.slug === slug) chatInfo.value.typing = typing
   })

@@ -1,5 +1,6 @@
 import { onMounted, onScopeDispose } from 'vue'
 import { chatTsToMillis } from '../../contract/chat.ts'
+import { isBlocked } from '../characters/shared/blocking.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { useEvery } from '../kit/useEvery.ts'
 import { apiClient } from '../shell/apiClient.ts'
@@ -36,6 +37,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
 
   async function requestContextGreeting() {
     if (!chat.slug || chat.isLeft() || Date.now() - greetedAt < GREET_AGAIN_MS || !isQuiet()) return
+    if (isBlocked(chat.slug)) return
     greetedAt = Date.now()
     const content = await readGreeting().catch(() => '') // Nobody misses a greeting
     if (!content || chat.isLeft()) return
@@ -43,7 +45,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
   }
 
   async function checkFollowup() {
-    if (isChecking || !chat.slug) return
+    if (isChecking || !chat.slug || isBlocked(chat.slug)) return
     isChecking = true
     try {
       const answer = await apiClient.getFollowup<{ fired?: boolean } | null>(chat.slug)

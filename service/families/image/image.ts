@@ -90,8 +90,8 @@ export function image(service: Service) {
     const account = c.get('account')
     const id = pictures.add(account, c.req.param('key'), 'portrait', bytes, now())
     // The portrait is kept either way; without a model it has no analysis
-    await analyse(account, id, bytes)
-    return c.json({ success: true })
+    const reason = await analyse(account, id, bytes)
+    return c.json({ success: true, note: reason && `上传成功（${reason}）` })
   })
   routes.delete('/portrait/:key', (c) => {
     pictures.remove(c.get('account'), c.req.param('key'), 'portrait')

@@ -1,0 +1,30 @@
+import { fieldsOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
+import type { GeneratedImage } from '../../../contract/skill.ts'
+import { at, checked, formOf, raw, slow } from '../../shell/requestTable.ts'
+
+function generatedImageOf(value: unknown): GeneratedImage | undefined {
+  const { filename, path } = fieldsOf(value) ?? {}
+  return textOf(filename) ? { filename: textOf(filename), path: textOf(path) } : undefined
+}
+
+export const portraitPath = (key: string) => at`/api/image/portrait/${key}`
+
+/** The pictures of a character. `key` is a skill's slug or an agent's id. */
+export const pictureClient = {
+  listGenerated: checked(
+    (reply) => listOf(recordOf(reply).images, generatedImageOf),
+    (key: string) => ['GET', at`/api/image/generated/${key}`],
+  ),
+  deleteGenerated: checked(recordOf, (key: string, filename: string) => [
+    'DELETE',
+    at`/api/image/generated/${key}/${filename}`,
+  ]),
+  probePortrait: raw((key: string) => ['HEAD', portraitPath(key)], { retries: 0 }),
+  readAnalysis: raw((key: string) => ['GET', `${portraitPath(key)}/meta`], { retries: 0 }),
+  uploadPortrait: raw((key: string, file: File) => ['POST', portraitPath(key), formOf('file', file)], {
+    ...slow,
+    retries: 0,
+  }),
+  deletePortrait: raw((key: string) => ['DELETE', portraitPath(key)], { retries: 0 }),
+  analysePortrait: raw((key: string) => ['POST', `${portraitPath(key)}/reanalyze`], { ...slow, retries: 0 }),
+}

@@ -1,0 +1,72 @@
+import { ref, watch } from 'vue'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { compressBackground } from './compressBackground.ts'
+import { readGroupBackgrounds, setGroupBackground } from './groupBackgrounds.ts'
+
+const NOTICE_MS = 2000
+const UNUSABLE = '图片格式不支持或图片已损坏'
+
+/** An agent (scope "chat") or a group (scope "zq"). */
+export interface BackgroundTarget {
+  id: string | number
+  name?: string
+  avatarImage?: string | null
+  chatBackground?: string
+}
+
+export function useBackgroundPicker(
+  isGroup: () => boolean,
+  target: () => BackgroundTarget,
+  onChanged: () => void,
+) {
+  /** As it was when the target was handed over. */
+  const current = ref('')
+  const notice = ref('')
+  const noticeTimer = useTimeout()
+
+  watch(
+    target,
+    ({ id, chatBackground }) => {
+      current.value = (isGroup() ? readGroupBackgrounds().per[id] : chatBackground) ?? ''
+    },
+    { immediate: true },
+  )
+
+  function tell(text: string) {
+    notice.value = text
+    noticeTimer.start(NOTICE_MS, () => {
+      notice.value = ''
+    })
+  }
+
+  /** The target may be a stub or outdated, so only the one field is written into the stored agent. */
+  async function store(id: string, chatBackground: string): Promise<boolean> {
+    if (isGroup()) return setGroupBackground(id, chatBackground)
+    return (await agentStore.patchAgent(id, { chatBackground })).status === 'ok'
+  }
+
+  async function choose(file: File) {
+    const id = String(target().id)
+    try {
+      const isStored = await store(id, await compressBackground(file))
+      if (!isStored) return tell(isGroup() ? '存储空间不足，背景未保存' : UNUSABLE)
+    } catch {
+      return tell(UNUSABLE)
+    }
+    tell(isGroup() ? '✅ 已为该群聊设置背景' : '✅ 已为该角色设置背景')
+    onChanged()
+  }
+
+  async function remove() {
+    try {
+      if (!(await store(String(target().id), ''))) return tell('移除背景失败')
+    } catch {
+      return // The background stays, and so does the button
+    }
+    tell('已移除背景')
+    onChanged()
+  }
+
+  return { current, notice, choose, remove }
+}
