@@ -4,6 +4,8 @@ import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
+import { coinShops } from './families/coins/shops.ts'
+import { starWallet } from './families/coins/wallet.ts'
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
 import { health } from './families/health.ts'
@@ -65,6 +67,8 @@ export function createApp(service: Service) {
   app.route('/api/market/stickers', stickers())
   app.route('/api/agent', greeting(service))
   app.route('/api/agent', life(service))
+  app.route('/api', starWallet(service))
+  app.route('/api', coinShops(service))
   app.route('/api/moments', moments(service))
   app.route('/api/import', imports(service))
   app.route('/api/version', version(service))

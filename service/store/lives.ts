@@ -21,14 +21,11 @@ export function lives(store: Store) {
     insert into life (character_id, state, is_enabled, is_paused, lived_until) values (?, ?, ?, ?, ?)
     on conflict do update set state = excluded.state, is_enabled = excluded.is_enabled,
       is_paused = excluded.is_paused, lived_until = excluded.lived_until`)
-  const receive = db.prepare('insert or ignore into star_receipt (account_id, biz_key) values (?, ?)')
 
   return {
     find: (account: number, key: string) => find.get(rows.idOf(account, key) ?? null) as LifeRow | undefined,
     running: (account: number) => running.all(account).map((row) => (row as LifeRow).key),
     save: (account: number, row: LifeRow) =>
       void save.run(rows.ensure(account, row.key), row.state, row.is_enabled, row.is_paused, row.lived_until),
-    /** False when this receipt was counted before. */
-    receive: (account: number, key: string) => receive.run(account, key).changes === 1,
   }
 }

@@ -12,6 +12,7 @@ export const offered = [
   'life/pet/',
   'media/music/',
   'media/voice/',
+  'profile/wallet/walletClient',
 ]
 
 /**

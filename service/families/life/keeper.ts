@@ -12,8 +12,9 @@ import { type LifeRow, lives } from '../../store/lives.ts'
 import { achievementsOf, unlockReached } from './achievements.ts'
 import { beginLife } from './beginLife.ts'
 import { addDays, daysBetween, dayText } from './days.ts'
-import { addEvents, type Life } from './lifeState.ts'
+import type { Life } from './lifeState.ts'
 import { liveDay, loggedBy, worldTime } from './liveDay.ts'
+import { type ReceivedPresent, withPresent } from './present.ts'
 import { decide } from './turnings.ts'
 
 /** What a life costs at its start, and each further day. */
@@ -226,23 +227,12 @@ export function lifeKeeper(service: Service) {
           result: { msg: '好吧，只给你看。不许笑我的字。', unlocked: true },
         }
       }),
-    receiveStars: (account: number, character: string, amount: number, key: string) =>
+    /** Affinity grows with or without a life. */
+    receivePresent: (account: number, character: string, present: ReceivedPresent) =>
       store.transaction(() => {
-        if (!rows.receive(account, key)) return
-        bond.grow(account, character, Math.min(20, amount / 100), now())
+        bond.grow(account, character, present.affinity, now())
         change(account, character, (life) => ({
-          life: {
-            ...life,
-            events: addEvents(life, {
-              id: `stars-${key}`,
-              date: dayText(now()),
-              title: '收到你的星币',
-              description: `收到了 ${amount} 星币，舍不得花，先放在小盒子里。`,
-              sentiment: 'positive',
-              type: 'gift',
-              status: 'resolved',
-            }),
-          },
+          life: withPresent(life, present, dayText(now())),
           result: true,
         }))
       }),

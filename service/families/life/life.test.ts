@@ -136,15 +136,6 @@ test('the diary stays closed until the character knows the user', async () => {
   expect(diary[0]?.content.length).toBeGreaterThan(10)
 })
 
-test('the same gift of stars counts once, however often its card is looked at', async () => {
-  const { ask, app, headers } = world()
-  const gift = { amount_coin: 500, biz_key: '1-lin-500' }
-  await ask('lin/star-receive', gift)
-  await ask('lin/star-receive', gift)
-  const reply = await (await app.ask('/api/agent/lin/relationship', { headers })).json()
-  expect(reply).toMatchObject({ affinity: 5, level: '陌生', emoji: '👋' })
-})
-
 test('another account sees nothing of a life', async () => {
   const { ask, app } = world()
   await ask('lin/enable', { meta: null })

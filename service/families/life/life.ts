@@ -15,10 +15,6 @@ import { lifeAsText } from './lifeAsText.ts'
 const Text = v.fallback(v.optional(v.string()), undefined)
 const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
-const Stars = v.object({
-  amount_coin: v.pipe(v.number(), v.minValue(1), v.maxValue(10_000_000)),
-  biz_key: v.pipe(v.string(), v.minLength(1), v.maxLength(200)),
-})
 
 const noLife = { success: false, error: '还没有开启生活' }
 
@@ -134,11 +130,6 @@ export function life(service: Service) {
   })
   routes.post('/life/:id/chat-ping', (c) => {
     keeper.chatted(c.get('account'), c.req.param('id'))
-    return c.json({ success: true })
-  })
-  routes.post('/life/:id/star-receive', async (c) => {
-    const body = await checkedBody(c, Stars)
-    keeper.receiveStars(c.get('account'), c.req.param('id'), body.amount_coin, body.biz_key)
     return c.json({ success: true })
   })
 

@@ -6,7 +6,7 @@ export type Rules = Record<string, RegExp>
 
 /** What the client writes for cards; they stand for the whole message. */
 export const cards = {
-  money_gift: /^(⭐ 摘星转账|✨ 撒星红包)/,
+  money_gift: /^(⭐ (摘星)?转账|[✨⭐] 撒星红包|🧧 群红包)|给你(转了一笔 |发了一个红包（)⭐/,
   gift: /^🎁 送出了/,
   takeout: /^🍜 给你点了外卖/,
 } satisfies Rules

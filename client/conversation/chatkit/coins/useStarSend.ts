@@ -1,0 +1,79 @@
+import { ref } from 'vue'
+import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/coins.ts'
+import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
+import { newKey } from '../../../kit/ids.ts'
+import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
+import { reloadCredits } from '../../../shell/stores/userStore.ts'
+import type { StarSent } from './starCard.ts'
+
+const MOST_STEPPED_COUNT = 99
+
+export const digitsOf = (text: string) =>
+  text.replace(/[０-９]/g, (digit) => digit.normalize('NFKC')).replace(/\D/g, '')
+
+const integerOf = (text: string) => Number(digitsOf(text))
+
+/** Exchanges credits for the coins that are missing. Answers the text of a refusal. */
+async function topUp(amount: number): Promise<string | undefined> {
+  try {
+    const missing = coinsToExchange(amount, (await readWallet()).balance_coin)
+    if (missing === 0) return
+    const reply = recordOf(await walletClient.exchange(missing))
+    if (reply.success !== true) return `星币不足，积分兑换补足失败（${textOf(reply.error)}）`
+    void reloadCredits()
+  } catch {
+    // The send goes on, and the service decides
+  }
+}
+
+export function useStarSend(target: { kind: StarSendKind; agentId: string; showCount: boolean }) {
+  const amount = ref('100')
+  const count = ref('3')
+  const note = ref('')
+  const message = ref('')
+  const isBusy = ref(false)
+  /** The send whose answer got lost. The service may have carried it out. */
+  let unanswered: { form: string; key: string } | undefined
+
+  function stepCount(by: 1 | -1) {
+    count.value = String(Math.min(MOST_STEPPED_COUNT, Math.max(1, (integerOf(count.value) || 1) + by)))
+  }
+
+  /** Answers the text of a refusal. */
+  async function post(body: Fields, coins: number): Promise<string | undefined> {
+    const form = JSON.stringify(body)
+    // A repeat is not topped up: the wallet may be short only because the first try went through
+    if (unanswered?.form !== form) {
+      const refusal = await topUp(coins)
+      if (refusal) return refusal
+      unanswered = { form, key: newKey('w-') }
+    }
+    try {
+      const reply = recordOf(await walletClient.send(body, unanswered.key))
+      unanswered = undefined
+      if (reply.success !== true) return textOf(reply.error) || '发送失败'
+    } catch {
+      return '网络错误'
+    }
+  }
+
+  /** Answers what was sent, or undefined with the reason in `message`. */
+  async function send(): Promise<Omit<StarSent, 'coverTheme' | 'coverImg'> | undefined> {
+    if (isBusy.value) return
+    const { kind, agentId, showCount } = target
+    const shares = showCount ? integerOf(count.value) : 1
+    const sent = { kind, amount: integerOf(amount.value), note: note.value, count: shares }
+    if (!isCoinAmount(sent.amount)) message.value = '金额至少 100 星币（100 的倍数）'
+    else if (shares < 1) message.value = '请填写红包个数'
+    else message.value = ''
+    if (message.value) return
+
+    isBusy.value = true
+    const body = { agent_id: agentId, kind, amount_coin: sent.amount, note: sent.note }
+    message.value = (await post(showCount ? { ...body, count: shares } : body, sent.amount)) ?? ''
+    isBusy.value = false
+    return message.value ? undefined : sent
+  }
+
+  return { amount, count, note, message, isBusy, stepCount, send }
+}

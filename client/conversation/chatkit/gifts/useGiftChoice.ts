@@ -1,0 +1,71 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { Gift, GiftShop } from '../../../../contract/coins.ts'
+import { textOf } from '../../../../contract/fields.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
+import { type GiftSent, giftSent } from './giftCard.ts'
+import type { ShopPanel } from './useShopPanel.ts'
+
+const MOST_PIECES = 9
+
+function sectionsOf({ gifts, wish_ids, birthday_gift, festival_gifts, festival_name }: GiftShop) {
+  const section = (sign: string, title: string, tiles: Gift[], aside = `${tiles.length} 件`) => ({
+    sign,
+    title,
+    tiles,
+    aside,
+  })
+  const special = [
+    section(
+      '🎯',
+      'ta 想要的',
+      gifts.filter(({ id }) => wish_ids.includes(id)),
+    ),
+    section('🎂', '生日限定', birthday_gift ? [birthday_gift] : [], '只为今天'),
+    section('🎉', `${festival_name || '节日'}限定`, festival_gifts),
+  ]
+  return [...special.filter(({ tiles }) => tiles.length > 0), section('🎁', '全部礼物', gifts)]
+}
+
+function priceHintOf(gifts: Gift[]) {
+  const prices = gifts.map(({ price }) => price).filter((price) => price > 0)
+  return prices.length > 0 ? `✦ ${Math.min(...prices)} 起` : '一份心意'
+}
+
+export function useGiftChoice(panel: ShopPanel, onSent: (sent: GiftSent) => void) {
+  const selected = shallowRef<Gift>()
+  const quantity = ref(1)
+  const note = ref('')
+
+  function toggle(gift: Gift) {
+    selected.value = selected.value?.id === gift.id ? undefined : gift
+    quantity.value = 1
+    note.value = ''
+  }
+
+  function step(by: number) {
+    quantity.value = Math.min(MOST_PIECES, Math.max(1, quantity.value + by))
+  }
+
+  async function send() {
+    if (!selected.value || panel.isPaying.value) return
+    // The card shows what was paid for, whatever is tapped meanwhile
+    const gift = { ...selected.value, qty: quantity.value }
+    const typed = note.value
+    const outcome = await panel.pay({ gift_id: gift.id, qty: gift.qty, note: typed }, '送礼失败')
+    if ('error' in outcome) showToast(outcome.error, 'error')
+    else onSent(giftSent(gift, typed, panel.receiverName.value, textOf(outcome.reply.reaction)))
+  }
+
+  return {
+    sections: computed(() => sectionsOf(panel.giftShop.value)),
+    priceHint: computed(() => priceHintOf(panel.giftShop.value.gifts)),
+    selected,
+    quantity,
+    note,
+    toggle,
+    step,
+    send,
+  }
+}
+
+export type GiftChoice = ReturnType<typeof useGiftChoice>

@@ -1,0 +1,113 @@
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import { giftShopOf, takeoutMenuOf } from '../../../../contract/coins.ts'
+import { type Fields, numberOf, textOf } from '../../../../contract/fields.ts'
+import { useTimeout } from '../../../kit/useTimeout.ts'
+import { namesIn, walletClient } from '../../../profile/wallet/walletClient.ts'
+import { askConfirm } from '../../../shell/notices/notices.ts'
+import { failureText } from '../../../shell/replies.ts'
+import { reloadCredits } from '../../../shell/stores/userStore.ts'
+import { shopClient } from './shopClient.ts'
+
+const REREAD_EMPTY_MS = 900
+const REREAD_FAILED_MS = 700
+
+function accepted(reply: Fields, fallback: string): Fields {
+  if (!reply.success) throw new Error(textOf(reply.error) || fallback)
+  return reply
+}
+
+/** What the gift shop and the takeout menu share: the receiver, the balance, loading and paying. */
+export function useShopPanel(props: { tab: string; target: string; targetName: string }) {
+  const isTakeout = props.tab === 'takeout'
+  const isLoading = ref(true)
+  const loadError = ref('')
+  const balance = ref(0)
+  const names = shallowRef(new Map<string, string>())
+  const giftShop = shallowRef(giftShopOf({}))
+  const menu = shallowRef(takeoutMenuOf({}))
+  const isPaying = ref(false)
+  const reread = useTimeout()
+  /** Once given, the user's consent to exchange credits holds for the rest of this visit. */
+  let mayExchange = false
+
+  const receiverName = computed(() =>
+    props.targetName.trim() ? props.targetName : (names.value.get(props.target) ?? props.target),
+  )
+
+  async function readBalance(isFollowUp = false) {
+    const reply = await shopClient.wallet().catch(() => undefined)
+    if (reply?.success) balance.value = numberOf(reply.balance_coin)
+    if (isFollowUp || (reply?.success && balance.value !== 0)) return
+    reread.start(reply?.success ? REREAD_EMPTY_MS : REREAD_FAILED_MS, () => readBalance(true))
+  }
+
+  async function loadGoods() {
+    const { target } = props
+    if (!target || target === 'private') throw new Error('无法识别送礼/点外卖对象，请从聊天页进入后再试')
+    if (isTakeout) {
+      menu.value = takeoutMenuOf(accepted(await shopClient.menu(target), '加载外卖菜单失败'))
+      return
+    }
+    giftShop.value = giftShopOf(accepted(await shopClient.giftShop(target), '加载礼物店失败'))
+    if (giftShop.value.wallet.balance_coin > 0) balance.value = giftShop.value.wallet.balance_coin
+  }
+
+  async function load() {
+    isLoading.value = true
+    loadError.value = ''
+    await readBalance()
+    const [agents, others] = await Promise.all([
+      namesIn(walletClient.agents(), 'id'),
+      namesIn(walletClient.characters(), 'agent_id'),
+    ])
+    names.value = new Map([...others, ...agents])
+    await loadGoods().catch((failure) => {
+      loadError.value = failureText(failure, '加载失败')
+    })
+    isLoading.value = false
+  }
+
+  async function request(body: Fields): Promise<Fields> {
+    const post = isTakeout ? shopClient.order : shopClient.sendGift
+    const reply = await post({ agent_id: props.target, ...body, ...(mayExchange && { confirm: true }) })
+    if (reply.success || !reply.require_convert) return reply
+    mayExchange = await askConfirm(
+      `星币不足，需用 ${numberOf(reply.need_credits)} 积分兑换 ${numberOf(reply.need_coin)} 星币来完成这笔${isTakeout ? '外卖' : '送礼'}，确认兑换吗？`,
+      { icon: '⭐', title: '积分兑换星币' },
+    )
+    return mayExchange ? request(body) : reply
+  }
+
+  /** Places the purchase, asking before credits are exchanged. Answers the last reply, or words for its failure. */
+  async function pay(body: Fields, failed: string): Promise<{ reply: Fields } | { error: string }> {
+    isPaying.value = true
+    try {
+      const reply = await request(body)
+      if (reply.success || !isTakeout) balance.value = numberOf(reply.balance_coin, balance.value)
+      if (!reply.success) return { error: textOf(reply.error) || failed }
+      if (mayExchange) void reloadCredits()
+      return { reply }
+    } catch (failure) {
+      return { error: `${failed}：${failureText(failure, '网络错误')}` }
+    } finally {
+      isPaying.value = false
+    }
+  }
+
+  onMounted(load)
+  return {
+    isTakeout,
+    isLoading,
+    loadError,
+    balance,
+    receiverName,
+    giftShop,
+    menu,
+    isPaying,
+    load,
+    readBalance,
+    pay,
+  }
+}
+
+export type ShopPanel = ReturnType<typeof useShopPanel>

@@ -1,0 +1,34 @@
+import { type StarWallet, starWalletOf } from '../../../contract/coins.ts'
+import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { once } from '../../shell/requestTable.ts'
+
+/** Plain requests: no repeats and no toasts. Each answers the reply whatever its status. */
+export const walletClient = {
+  wallet: once(() => ['GET', '/api/user/star-wallet']),
+  credits: once(() => ['GET', '/api/user/credits']),
+  exchange: once((coins: number) => ['POST', '/api/user/star-exchange', { amount_coin: coins }]),
+  send: once((body: Fields, key: string) => [
+    'POST',
+    '/api/user/star-send',
+    body,
+    { 'Idempotency-Key': key },
+  ]),
+  agents: once(() => ['GET', '/api/agent/profile/list']),
+  characters: once(() => ['GET', '/api/moments/agents']),
+}
+
+/** Rejects when the wallet can't be read. */
+export async function readWallet(): Promise<StarWallet> {
+  const reply = recordOf(await walletClient.wallet())
+  if (reply.success !== true) throw new Error(textOf(reply.error))
+  return starWalletOf(reply)
+}
+
+/** The [id, name] pairs of a list of characters; none when the request fails. A missing name reads as the id. */
+export async function namesIn(request: Promise<unknown>, idField: 'id' | 'agent_id') {
+  const reply = await request.catch(() => undefined)
+  return listOf(recordOf(reply).agents, (entry): [string, string] | undefined => {
+    const id = idOf(recordOf(entry)[idField])
+    return id ? [id, textOf(recordOf(entry).name) || id] : undefined
+  })
+}
