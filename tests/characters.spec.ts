@@ -105,7 +105,6 @@ test('a short swipe neither uncovers the buttons nor opens the chat', async ({ p
 
 test('the official character can be met but not deleted', async ({ page, newUser }) => {
   await newUser(page)
-  await page.route('**/api/chat/zoririduv/intro', (route) => route.fulfill({ json: { done: false } }))
   await page.goto('/#/characters')
   const official = rowOf(page, '零雨')
   await expect(official.getByRole('button', { name: '删除' })).toHaveCount(0)

@@ -8,7 +8,7 @@ const accountSettings = () => import('../account/AccountSettings.vue')
 export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'homepage', component: () => import('../home/HomePage.vue') },
   { path: '/characters', name: 'home', component: () => import('../home/Home.vue') },
-  { path: '/edit', name: 'editor', component: placeholder },
+  { path: '/edit', name: 'editor', component: () => import('../characters/editor/Editor.vue') },
   { path: '/create', name: 'createwizard', component: placeholder },
   {
     path: '/chat/:slug',
@@ -16,8 +16,18 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../conversation/ChatView.vue'),
     props: true,
   },
-  { path: '/char/:slug', name: 'CharacterDetail', component: placeholder, props: true },
-  { path: '/intro/:slug', name: 'IntroScene', component: placeholder, props: true },
+  {
+    path: '/char/:slug',
+    name: 'CharacterDetail',
+    component: () => import('../characters/detail/CharacterDetail.vue'),
+    props: true,
+  },
+  {
+    path: '/intro/:slug',
+    name: 'IntroScene',
+    component: () => import('../characters/intro/IntroScene.vue'),
+    props: true,
+  },
   { path: '/components', name: 'ComponentsGallery', component: placeholder },
   { path: '/settings', name: 'settings', component: placeholder },
   { path: '/settings-hub', name: 'SettingsHub', component: placeholder },
@@ -50,7 +60,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/realname', name: 'realname', component: placeholder },
   { path: '/customer-service', name: 'customerservice', component: placeholder },
   { path: '/agent-detail', name: 'AgentDetailPage', component: placeholder },
-  { path: '/personalize', name: 'PersonalizePage', component: placeholder },
+  {
+    path: '/personalize',
+    name: 'PersonalizePage',
+    component: () => import('../home/personalize/PersonalizePage.vue'),
+  },
   { path: '/policy/:name', name: 'PolicyPage', component: () => import('./PolicyPage.vue'), props: true },
   { path: '/chat-access', name: 'ChatAccess', component: placeholder },
   { path: '/wechat', name: 'WechatBind', component: placeholder },

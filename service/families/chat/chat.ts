@@ -10,6 +10,7 @@ import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { facts } from '../../store/facts.ts'
+import { intros } from '../../store/intros.ts'
 import { extrasOf, messageOf, messages } from '../../store/messages.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
@@ -45,6 +46,10 @@ const Search = v.object({ q: v.pipe(v.string(), v.trim(), v.maxLength(200)) })
 const Edit = v.object({ content: v.pipe(Text, v.trim(), v.minLength(1)) })
 const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
 const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
+const Intro = v.object({
+  score: v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(6)),
+  skipped: v.boolean(),
+})
 const AutoRead = v.object({ auto_read: v.boolean() })
 
 type AuthEnv = { Variables: { account: number; character: StoredCharacter } }
@@ -197,6 +202,16 @@ export function chat(service: Service) {
   routes.get('/:slug/export', its, (c) => {
     const { name, text } = conversationAsText(store, c.get('character'), now())
     return sendFile(c, 'chat.txt', name, text)
+  })
+
+  routes.get('/:slug/intro', its, (c) => {
+    const result = store.use(intros).of(c.get('character').id)
+    return c.json({ done: result !== undefined, ...result })
+  })
+  routes.post('/:slug/intro', its, async (c) => {
+    const body = await checkedBody(c, Intro)
+    store.use(intros).record(c.get('character').id, body, now())
+    return c.json({ success: true })
   })
 
   routes.get('/:slug/auto-read', its, (c) => c.json({ auto_read: c.get('character').autoRead }))

@@ -1,0 +1,134 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
+import { isRefusal } from '../../shell/replies.ts'
+import { at, json, raw } from '../../shell/requestTable.ts'
+import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { deleteSkill } from '../deleteSkill.ts'
+import { isBlocked as readBlocked, setBlocked } from '../shared/blocking.ts'
+import { remarkOf, setRemark } from '../shared/remarks.ts'
+import { type CharacterCard, relationshipLabel, withRecord } from './characterCard.ts'
+
+const detailClient = {
+  relationship: json((slug: string) => ['GET', at`/api/chat/${slug}/relationship`]),
+  clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
+}
+
+/** This page tells nothing of failed requests: what is shown stays. */
+const nothing = () => undefined
+
+export function useCharacterDetail(slug: string) {
+  const router = useRouter()
+  const isOfficial = isHiddenAgent(slug)
+  const isShown = useLatest().begin()
+  const card = shallowRef<CharacterCard>({
+    name: slug,
+    avatar: '',
+    selfDescription: '',
+    createdAt: undefined,
+  })
+  const remark = ref(remarkOf(slug))
+  const displayName = computed(() => remark.value || card.value.name)
+  const relationship = ref(relationshipLabel(0))
+  const isNoSplit = ref(false)
+  const isBlocked = ref(readBlocked(slug))
+  let isSwitchTouched = false
+
+  async function loadCharacter() {
+    const reply = await apiClient.listSkills().catch(nothing)
+    const listed = listOf(Array.isArray(reply) ? reply : recordOf(reply).data, recordOf)
+    const entry = listed.find((skill) => String(skill.slug) === slug && !isOfficial)
+    card.value = withRecord(card.value, entry)
+    const meta = await apiClient.getMeta(slug).catch(nothing)
+    card.value = withRecord(card.value, meta)
+    const { success, affinity, value } = recordOf(await detailClient.relationship(slug).catch(nothing))
+    if (success !== false) relationship.value = relationshipLabel(numberOf(affinity ?? value, 0))
+  }
+
+  const storeNoSplit = (isOn: boolean) =>
+    changeSettings((settings) => ({
+      ...settings,
+      chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, isOn),
+    })).catch(nothing)
+
+  async function loadNoSplit() {
+    const stored = (await readSettings().catch(nothing))?.chat_nosplit_agents?.[slug]
+    // The official character's replies are always split
+    if (isOfficial && stored !== undefined) await storeNoSplit(false)
+    if (!isOfficial && !isSwitchTouched) isNoSplit.value = stored === true
+  }
+
+  function setNoSplit(isOn = false) {
+    isSwitchTouched = true
+    isNoSplit.value = isOn
+    void storeNoSplit(isOn)
+  }
+
+  async function editRemark() {
+    const answer = await askText(`给「${displayName.value}」设一个备注吧，聊天页标题也会跟着显示。`, {
+      title: '修改备注',
+      default: remark.value,
+      placeholder: card.value.name || '输入备注',
+      hint: '留空则恢复为角色名',
+    })
+    if (answer === null) return
+    remark.value = answer.trim()
+    setRemark(slug, remark.value)
+    showToast(remark.value ? '备注已更新' : '已恢复角色名', 'success')
+  }
+
+  async function clearChat() {
+    const question = `确定要清空与「${displayName.value}」的聊天记录吗？\n\n清空后不可恢复。`
+    if (!(await askConfirm(question, { icon: '🗑️', title: '清空聊天记录', danger: true }))) return
+    const response = await detailClient.clear(slug).catch(nothing)
+    if (response?.ok && !isRefusal(await response.json().catch(nothing)))
+      showToast('已清空聊天记录', 'success')
+  }
+
+  async function toggleBlock() {
+    const question = `拉黑后「${displayName.value}」不能再主动给你发消息，你仍可以找她。`
+    if (!isBlocked.value && !(await askConfirm(question, { icon: '🚫', title: '拉黑' }))) return
+    isBlocked.value = !isBlocked.value
+    setBlocked(slug, isBlocked.value)
+    showToast(isBlocked.value ? '已拉黑' : '已取消拉黑', 'success')
+  }
+
+  /** One step back, unless that is the chat of the character that is gone. */
+  function leaveDeleted() {
+    const { back } = router.options.history.state
+    const before = typeof back === 'string' ? router.resolve(back) : undefined
+    if (!before || (before.path.startsWith('/chat/') && before.params.slug === slug)) void router.replace('/')
+    else router.back()
+  }
+
+  async function remove() {
+    const name = displayName.value
+    const question = `删除后关系将重置，不可恢复。确定要删除「${name}」吗？\n\n她的聊天记录、记忆和朋友圈将一并删除。`
+    if (!(await askConfirm(question, { icon: '💔', title: '删除好友', danger: true }))) return
+    if (!(await deleteSkill(slug).catch(nothing))?.done) return
+    showToast(`已删除「${name}」`, 'success')
+    if (isShown()) leaveDeleted()
+  }
+
+  void loadCharacter()
+  void loadNoSplit()
+
+  return {
+    card,
+    displayName,
+    relationship,
+    isOfficial,
+    isNoSplit,
+    isBlocked,
+    setNoSplit,
+    editRemark,
+    clearChat,
+    exportChat: () => window.open(apiClient.exportChat(slug), '_blank'),
+    toggleBlock,
+    remove,
+  }
+}

@@ -1,0 +1,16 @@
+import { recordOf } from '../../../contract/fields.ts'
+import { at, checked, formOf, json, raw, slow } from '../../shell/requestTable.ts'
+import { avatarPath } from '../shared/skillAvatar.ts'
+
+export const editorClient = {
+  update: checked(recordOf, (slug: string, fields: object) => ['PUT', at`/api/skills/${slug}`, fields]),
+  probeAvatar: raw((slug: string) => ['HEAD', avatarPath(slug)], { retries: 0 }),
+  uploadAvatar: raw(
+    (slug: string, picture: Blob) => ['POST', avatarPath(slug), formOf('file', picture, 'avatar.png')],
+    slow,
+  ),
+  generateAvatar: json(
+    (slug: string, description: string) => ['POST', '/api/image/generate-avatar', { slug, description }],
+    { ...slow, retries: 0 },
+  ),
+}
