@@ -1,8 +1,5 @@
 import { idOf, listOf, numberOf, optionalNumber, recordOf, textOf } from './fields.ts'
 
-/** Credits a day for each character that may write by itself. */
-export const PROACTIVE_DAY_PRICE = 10
-
 export interface ProactiveAgent {
   /** A skill's slug or an agent's id. */
   slug: string

@@ -4,7 +4,7 @@ import { blockedRoutes } from './config.ts'
 import { showToast } from './notices/notices.ts'
 import { routes } from './routes.ts'
 
-const BACK_KEY = 'mi-rel-create-back'
+export const CREATE_BACK_KEY = 'mi-rel-create-back'
 
 export const router = createRouter({ history: createWebHashHistory(), routes, sensitive: true })
 
@@ -17,7 +17,7 @@ const isCreateScreen = ({ path, query }: RouteLocationNormalized) =>
 router.beforeEach((to, from) => {
   if (isBlocked(to.path)) return '/'
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
-    tabStorage.setText(BACK_KEY, from.fullPath)
+    tabStorage.setText(CREATE_BACK_KEY, from.fullPath)
 })
 
 // The user stays on the current page and needs to know that the tap failed
@@ -28,7 +28,7 @@ router.onError((failure) => {
 
 /** Where a create screen leads back to: the path from which the user came into it. */
 export function createBackTarget(fallback = '/'): string {
-  const stored = tabStorage.text(BACK_KEY)
+  const stored = tabStorage.text(CREATE_BACK_KEY)
   if (!stored?.startsWith('/') || stored === '/create' || stored.startsWith('/create?')) return fallback
   if (!stored.startsWith('/agent')) return stored
   const tab = new URLSearchParams(stored.split('?')[1]).get('tab')

@@ -46,7 +46,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/listen-together', name: 'listentogether', component: placeholder },
   { path: '/plaza', name: 'PlazaPage', component: placeholder },
   { path: '/pet-panel', name: 'PetPanel', component: placeholder },
-  { path: '/proactive', name: 'ProactivePage', component: placeholder },
+  {
+    path: '/proactive',
+    name: 'ProactivePage',
+    component: () => import('../private_chat/proactive/ProactivePage.vue'),
+  },
   { path: '/memory', name: 'MemoryPage', component: placeholder },
   { path: '/moments', name: 'MomentsView', component: placeholder },
   { path: '/life', name: 'lifefull', component: placeholder },
@@ -59,7 +63,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/voice-square', name: 'VoiceSquarePage', component: placeholder },
   { path: '/realname', name: 'realname', component: placeholder },
   { path: '/customer-service', name: 'customerservice', component: placeholder },
-  { path: '/agent-detail', name: 'AgentDetailPage', component: placeholder },
+  {
+    path: '/agent-detail',
+    name: 'AgentDetailPage',
+    component: () => import('../agents/AgentDetailPage.vue'),
+  },
   {
     path: '/personalize',
     name: 'PersonalizePage',

@@ -1,8 +1,9 @@
-import { PROACTIVE_DAY_PRICE, type ProactiveAgent } from '../../../contract/proactive.ts'
+import { dailyPrices } from '../../../contract/paidServices.ts'
+import type { ProactiveAgent } from '../../../contract/proactive.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
-import type { StoredCharacter } from '../../store/characters.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { localDay } from '../../store/localTime.ts'
 import { messages } from '../../store/messages.ts'
 import { type PlannedKind, plannedMessages } from '../../store/plannedMessages.ts'
@@ -17,6 +18,7 @@ export function proactivePlans(service: Service) {
   const switches = store.use(proactiveSwitches)
   const planned = store.use(plannedMessages)
   const history = store.use(messages)
+  const records = store.use(characters)
   const money = paidWork(service)
 
   function isActive({ id, account }: StoredCharacter) {
@@ -31,7 +33,7 @@ export function proactivePlans(service: Service) {
     store.transaction(() => {
       if (isPaid(character)) return true
       const bill = {
-        price: PROACTIVE_DAY_PRICE,
+        price: dailyPrices.proactive,
         category: 'proactive',
         role: character.name,
         note: '主动消息',
@@ -92,5 +94,15 @@ export function proactivePlans(service: Service) {
     unanswered,
     sentToday,
     statusOf,
+    /** The keys of the characters that are being charged for. */
+    running: (account: number) =>
+      records
+        .list(account)
+        .filter(isActive)
+        .map(({ key }) => key),
+    stop: (account: number, key: string) => {
+      const character = records.findCharacter(account, key)
+      if (character) switches.change(character.id, { is_enabled: 0 })
+    },
   }
 }

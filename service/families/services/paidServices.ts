@@ -2,6 +2,7 @@ import type { PaidServiceKind } from '../../../contract/paidServices.ts'
 import type { Service } from '../../service.ts'
 import { lives } from '../../store/lives.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { proactivePlans } from '../proactive/plans.ts'
 
 /** A feature that charges by the day, as the list of paid services needs it. A key is a slug or a bare agent id. */
 export interface PaidService {
@@ -14,4 +15,5 @@ export interface PaidService {
 /** Each feature that charges by the day has its entry here. */
 export const paidServices: Partial<Record<PaidServiceKind, (service: Service) => PaidService>> = {
   life: (service) => ({ running: service.store.use(lives).running, stop: lifeKeeper(service).disable }),
+  proactive: proactivePlans,
 }

@@ -1,0 +1,112 @@
+import { computed, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { type Agent, displayedAgent } from '../../../contract/agent.ts'
+import { fieldsOf, idOf, textOf } from '../../../contract/fields.ts'
+import { tabStorage } from '../../kit/storage.ts'
+import { lifeClient } from '../../life/lifeClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { useWrite } from '../../shell/useWrite.ts'
+import { firstMeeting } from './knownFor.ts'
+
+function takeHandOver() {
+  const record = fieldsOf(tabStorage.json('agent_detail'))
+  tabStorage.remove('agent_detail')
+  return record && ({ ...record, id: idOf(record.id) } as Agent)
+}
+
+const storedAgent = (key: string) =>
+  agentStore.getAgentById(key) ?? agentStore.agents.find(({ id, slug, name }) => (id || slug || name) === key)
+
+export function useAgentDetail() {
+  const { query } = useRoute()
+  const router = useRouter()
+  const { write } = useWrite()
+  const handedOver = takeHandOver()
+  const askedKey = textOf(query.slug) || textOf(query.id)
+
+  /** The stored record holds over a handed-over one, which may be partial or out of date. */
+  const record = computed(() => {
+    const key = handedOver?.id ?? askedKey
+    return (key ? storedAgent(key) : undefined) ?? handedOver
+  })
+  const agent = computed(() => record.value && displayedAgent(record.value))
+  const agentKey = computed(
+    () => agent.value?.id || agent.value?.name || agent.value?.slug || textOf(query.slug),
+  )
+  const settingsKey = computed(() => agent.value?.id || agent.value?.slug || agent.value?.name || '')
+  const displayName = computed(() => agent.value?.remark || agent.value?.name || 'ta')
+  const relationship = ref('刚认识')
+  const isUnsplit = ref(false)
+
+  async function loadUnsplit() {
+    const settings = await readSettings().catch(() => undefined)
+    isUnsplit.value = Boolean(settings?.chat_nosplit_agents?.[settingsKey.value])
+  }
+
+  async function loadRelationship() {
+    const bond = await lifeClient.relationship(agentKey.value)
+    if (!bond) return
+    relationship.value = [bond.emoji, bond.level || '刚认识'].filter(Boolean).join(' ')
+    if (agent.value?.known_since) return
+    const stored = await agentStore.findAgent(settingsKey.value)
+    if (stored && !stored.known_since)
+      await agentStore.patchAgent(stored.id, { known_since: firstMeeting(bond.history, Date.now()) })
+  }
+
+  watch(
+    settingsKey,
+    (key) => {
+      if (!key) return
+      void loadUnsplit()
+      loadRelationship().catch(() => {}) // The page keeps "刚认识"
+    },
+    { immediate: true },
+  )
+
+  const toggleSplitAction = () =>
+    write(
+      () => agentStore.patchAgent(settingsKey.value, { splitAction: agent.value?.splitAction !== true }),
+      '保存失败',
+    )
+
+  async function toggleUnsplit() {
+    const isOn = !isUnsplit.value
+    isUnsplit.value = isOn
+    try {
+      await changeSettings((settings) => ({
+        ...settings,
+        chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, settingsKey.value, isOn),
+      }))
+    } catch {
+      isUnsplit.value = !isOn
+      showToast('设置保存失败', 'error')
+    }
+  }
+
+  function openMoments() {
+    tabStorage.remove('moments_agent')
+    const key = agentKey.value.trim()
+    void router.push(key ? `/moments?slug=${encodeURIComponent(key)}` : '/moments')
+  }
+
+  function openLife() {
+    const key = agentKey.value
+    tabStorage.setJson('life_agent', record.value ?? { id: key, agent_id: key, name: displayName.value })
+    void router.push('/life')
+  }
+
+  return {
+    agent,
+    agentKey,
+    settingsKey,
+    displayName,
+    relationship,
+    isUnsplit,
+    toggleSplitAction,
+    toggleUnsplit,
+    openMoments,
+    openLife,
+  }
+}

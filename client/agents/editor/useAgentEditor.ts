@@ -1,0 +1,145 @@
+import { onMounted, reactive, ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { Agent } from '../../../contract/agent.ts'
+import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictures.ts'
+import { usePortrait } from '../../characters/shared/usePortrait.ts'
+import { tabStorage } from '../../kit/storage.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { failureText } from '../../shell/replies.ts'
+import { CREATE_BACK_KEY } from '../../shell/router.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { useWrite } from '../../shell/useWrite.ts'
+import type { AgentPageState } from '../agentPage.ts'
+import { showPageNotice } from '../pageNotice.ts'
+import { closeTarget, formOf, problemOf } from './agentForm.ts'
+import { usePersonaDraft } from './usePersonaDraft.ts'
+
+export type AgentEditor = ReturnType<typeof useAgentEditor>
+
+const tellSaveFailure = (failure: unknown) => showPageNotice(failureText(failure, '保存失败，请重试'))
+
+/** The state of the create tab. It lives as long as the agents page, since the list tab fills it. */
+export function useAgentEditor(page: AgentPageState) {
+  const route = useRoute()
+  const router = useRouter()
+  const latest = useLatest()
+  const { write, isBusy: isSaving } = useWrite()
+  const form = reactive(formOf({ emoji: '🤖' }))
+  /** Empty for a new agent. */
+  const editingId = ref('')
+  /** Kept over a failed save, which may have arrived after all: the next try then makes no second agent. */
+  let newId: string | undefined
+
+  const pictures = useGeneratedPictures(editingId, {
+    noCharacter: () => showPageNotice('请先创建并保存智能体'),
+    loadFailed: () => showPageNotice('加载图片列表失败'),
+    deleted: () => showPageNotice('已删除'),
+    deleteFailed: () => showPageNotice('删除失败'),
+  })
+  const portrait = usePortrait(editingId, {
+    uploaded: (note) => `✅ ${note ?? '上传成功，已保存为生图参考图'}`,
+    deleted: '✅ 已删除',
+    analysing: '处理中...',
+    analysed: (note) => `✅ ${note ?? '参考图已保存，将直接用于图生图'}`,
+    notAnalysed: (error) => `❌ ${error ?? '分析失败'}`,
+    failed: (reason) => `❌ ${reason}`,
+  })
+
+  function fillForm(agent?: Agent) {
+    Object.assign(form, formOf(agent))
+    editingId.value = agent?.id ?? ''
+    newId = undefined
+    pictures.clear()
+    portrait.clear()
+  }
+
+  function loadAgentForEdit(agent: Agent) {
+    fillForm(agent)
+    void portrait.load()
+    page.switchTab('create')
+    showPageNotice(`正在编辑「${agent.name}」`)
+  }
+
+  async function applyEditDeepLink() {
+    const [id] = [route.query.edit].flat()
+    if (!id) return
+    const isCurrent = latest.begin()
+    await agentStore.findAgent(id) // Waits for the list that the page has asked for
+    if (!isCurrent()) return
+    const agent = page.agents.value.find((listed) => listed.id === id)
+    if (agent) return loadAgentForEdit(agent)
+    showPageNotice('找不到该智能体')
+    page.switchTab('list')
+  }
+
+  const formFields = () => ({ ...form, tags: [...form.tags] })
+
+  function newRecord(): Agent {
+    newId ??= `a${Date.now()}`
+    return { id: newId, ...formFields(), createdAt: new Date().toISOString() }
+  }
+
+  async function saveAgentForm() {
+    const problem = problemOf(form)
+    if (problem) return showPageNotice(problem)
+    if (isSaving.value) return
+    const { name } = form
+    const stored = agentStore.getAgentById(editingId.value)
+    const isCurrent = latest.begin()
+    const save = () =>
+      stored
+        ? agentStore.patchAgent(stored.id, { ...formFields(), updatedAt: new Date().toISOString() })
+        : agentStore.saveAgent(newRecord())
+    if (!(await write(save, tellSaveFailure))) return
+    void page.reloadAgentList()
+    showPageNotice(stored ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)
+    fillForm()
+    if (isCurrent() && page.tab.value === 'create') closeCreatePage()
+  }
+
+  /** A portrait needs an agent to belong to, so a new one is saved first as far as it is filled in. */
+  async function uploadPortrait(file: File) {
+    if (!editingId.value) {
+      const placeholder = { ...newRecord(), name: form.name || '未命名' }
+      if (!(await write(() => agentStore.saveAgent(placeholder), tellSaveFailure))) return
+      void page.reloadAgentList()
+      editingId.value = placeholder.id
+    }
+    await portrait.upload(file)
+  }
+
+  /** Saved at once for a stored agent, without the form's other changes. */
+  function setImageMode(mode: string) {
+    form.image_sharing = mode
+    if (!agentStore.getAgentById(editingId.value)) return
+    agentStore.patchAgent(editingId.value, { image_sharing: mode }).then((reply) => {
+      if (reply.status !== 'ok') tellSaveFailure(reply.error)
+    }, tellSaveFailure)
+  }
+
+  function closeCreatePage() {
+    const target = closeTarget(route.query.back, tabStorage.text(CREATE_BACK_KEY))
+    router.replace(target).catch(() => router.replace('/'))
+  }
+
+  window.__agentCreateCloseOne = () => {
+    closeCreatePage()
+    return true
+  }
+  onMounted(applyEditDeepLink)
+
+  return reactive({
+    form,
+    editingId,
+    isSaving,
+    draft: usePersonaDraft(form),
+    pictures,
+    portrait,
+    loadAgentForEdit,
+    resetAgentForm: () => fillForm(),
+    saveAgentForm,
+    uploadPortrait,
+    setImageMode,
+    closeCreatePage,
+  })
+}

@@ -1,0 +1,43 @@
+import { reactive } from 'vue'
+import { fieldsOf, optionalNumber, optionalText, recordOf } from '../../../contract/fields.ts'
+import { failureText } from '../../shell/replies.ts'
+import { raw, slow } from '../../shell/requestTable.ts'
+import { userStore } from '../../shell/stores/userStore.ts'
+import { showPageNotice } from '../pageNotice.ts'
+import { type AgentForm, fieldsFromPersona } from './agentForm.ts'
+
+const requestPersona = raw(
+  (description: string) => ['POST', '/api/agent/generate-persona', { description }],
+  slow,
+)
+
+export type PersonaDraft = ReturnType<typeof usePersonaDraft>
+
+/** Has the service fill the form from a one-line description. */
+export function usePersonaDraft(form: AgentForm) {
+  const state = reactive({ description: '', isBusy: false, error: '' })
+
+  async function generatePersona() {
+    const description = state.description.trim()
+    if (!description) return showPageNotice('请输入描述')
+    if (state.isBusy) return // Each request is paid for
+    Object.assign(state, { isBusy: true, error: '' })
+    try {
+      const response = await requestPersona(description)
+      const reply = recordOf(await response.json())
+      const persona = reply.status === 'ok' && fieldsOf(reply.persona)
+      const isShort = response.status === 403
+      if (persona || isShort) userStore.credits = optionalNumber(reply.credits) ?? userStore.credits
+      if (persona) {
+        Object.assign(form, fieldsFromPersona(persona))
+        showPageNotice('✅ 已自动填充角色设定（消耗2积分）')
+      } else state.error = optionalText(reply.error) ?? (isShort ? '积分不足' : '生成失败')
+    } catch (failure) {
+      state.error = `网络错误: ${failureText(failure, failure instanceof Error ? failure.message : '')}`
+    } finally {
+      state.isBusy = false
+    }
+  }
+
+  return Object.assign(state, { generatePersona })
+}

@@ -1,0 +1,41 @@
+import { onScopeDispose, shallowReactive } from 'vue'
+import { useLatest } from '../../kit/useLatest.ts'
+
+const POLL_MS = 30_000
+
+/** A list of tasks in a panel that folds out, and keeps it fresh while it is open. */
+export function useTaskList<Task>(fetchTasks: () => Promise<Task[]>) {
+  const state = shallowReactive({ isOpen: false, isLoading: false, tasks: [] as Task[] })
+  const latest = useLatest()
+  let poll: ReturnType<typeof setInterval> | undefined
+
+  async function reload() {
+    const isLatest = latest.begin()
+    const tasks = await fetchTasks().catch((failure) => {
+      console.error('任务列表加载失败', failure)
+      return []
+    })
+    if (isLatest()) Object.assign(state, { tasks, isLoading: false })
+  }
+
+  function close() {
+    clearInterval(poll)
+    state.isOpen = false
+  }
+
+  function toggle() {
+    if (state.isOpen) return close()
+    Object.assign(state, { isOpen: true, isLoading: true })
+    poll = setInterval(reload, POLL_MS)
+    void reload()
+  }
+
+  function clear() {
+    close()
+    latest.cancel()
+    state.tasks = []
+  }
+
+  onScopeDispose(close)
+  return Object.assign(state, { toggle, reload, clear })
+}
