@@ -21,7 +21,7 @@ const publicRoutes = [
   'POST /api/server/set-password',
   'POST /api/user/switch-account',
   'POST /api/agent/life/light-tick',
-  'GET /api/market/stickers/download/pack_builtin_yellow/:id{s[0-9]{2}}',
+  'GET /api/market/stickers/download/:pack/:sticker',
   'GET /outside/cloud/api/activities/announce-latest',
   'POST /outside/cloud/api/activities/chat-report',
 ]

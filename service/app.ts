@@ -16,10 +16,12 @@ import { moments } from './families/moments.ts'
 import { persona } from './families/persona/persona.ts'
 import { idleTalk } from './families/proactive/idleTalk.ts'
 import { proactive } from './families/proactive/proactive.ts'
+import { safety } from './families/safety/safety.ts'
 import { server } from './families/server/server.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
-import { stickers } from './families/stickers.ts'
+import { market } from './families/stickers/market.ts'
+import { stickers } from './families/stickers/stickers.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { chatVoice } from './families/voice/chatVoice.ts'
@@ -64,7 +66,9 @@ export function createApp(service: Service) {
   app.route('/api/mimo-tts', voice(service))
   app.route('/api/image', image(service))
   app.route('/api/files', files(service))
-  app.route('/api/market/stickers', stickers())
+  app.route('/api/market', market(service))
+  app.route('/api/stickers', stickers(service))
+  app.route('/api/safety', safety(service))
   app.route('/api/agent', greeting(service))
   app.route('/api/agent', life(service))
   app.route('/api', starWallet(service))

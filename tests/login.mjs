@@ -25,6 +25,8 @@ const guidedScreens = [
 /** What a device has stored once the questions and guides of a first start are behind its user. */
 const firstRunKeys = () => ({
   hasSeenHomeGuide_v2: '1',
+  rerev_age_confirm_v1: JSON.stringify({ adult: true, time: 1 }),
+  rerev_consent_log: JSON.stringify([{ item_key: 'location_precise', choice: 'agree' }]),
   ...Object.fromEntries(guidedScreens.map((screen) => [`rerev_pg_done_${screen}`, '1'])),
 })
 

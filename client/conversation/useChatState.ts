@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import type { SkillMessage } from '../../contract/chat.ts'
 import type { BigEvent } from '../../contract/life.ts'
+import { useSafety } from './chatkit/safety/useSafety.ts'
 import type { ChatEntry } from './entries.ts'
 import { useMessages } from './useMessages.ts'
-import { useSafety } from './useSafety.ts'
 
 /** An uploaded picture by its address, or a picture that the service's library holds. */
 export type Attachment = string | { url: string; name?: string; fromLib?: boolean }
@@ -13,7 +13,10 @@ export interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
   playVoiceMessage?: (message: ChatEntry) => void
   openZoomViewer?: (address: string) => void
+  openStarPanel?: (kind: 'transfer' | 'redpacket') => void
+  openGiftPanel?: (tab: 'gift' | 'takeout') => void
   speakReply?: (text: string) => void
+  speakComfort?: (text: string) => void
 }
 
 /** All that one open conversation holds. A change of character opens another one. */
@@ -21,6 +24,7 @@ export function useChatState(slug: string) {
   const sendsInFlight = ref(0)
   /** The service is still writing a reply to an earlier visit's message. */
   const isWriting = ref(false)
+  const joined = shallowReactive<JoinedActions>({})
   let isLeft = false
   onScopeDispose(() => {
     isLeft = true
@@ -29,7 +33,7 @@ export function useChatState(slug: string) {
   return {
     slug,
     ...useMessages(),
-    ...useSafety(),
+    ...useSafety((text) => joined.speakComfort?.(text)),
     character: reactive({ name: '', gender: '', avatar: '' }),
     /** There is no such character. */
     isNobody: ref(false),
@@ -63,7 +67,7 @@ export function useChatState(slug: string) {
     /** Replies of this character stay in one bubble. */
     isNoSplit: ref(false),
 
-    joined: shallowReactive<JoinedActions>({}),
+    joined,
     /** The screen was left: answers that still come change nothing on it. */
     isLeft: () => isLeft,
   }

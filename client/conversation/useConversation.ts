@@ -13,6 +13,8 @@ import { loadUserModels, refreshCredits } from '../shell/stores/userStore.ts'
 import { applyBubbleSettings } from './chatkit/bubbleLook.ts'
 import { useKeyboardOpen } from './chatkit/useKeyboardOpen.ts'
 import { useChatBackground } from './chatLook.ts'
+import { applyBubbleSettings, useChatBackground } from './chatLook.ts'
+import { useComposer } from './composer/useComposer.ts'
 import { mergeHistory } from './history.ts'
 import { liftImageMarkup } from './replyText.ts'
 import { useChatHeader } from './useChatHeader.ts'
@@ -114,6 +116,7 @@ export function useConversation(slug: string) {
     hasOwnBackground,
     ...paging,
     ...sending,
+    ...useComposer(chat, sending),
     isKeyboardOpen: useKeyboardOpen(chat.scrollToLatest),
     submitInput,
     ...useChatHeader(chat),

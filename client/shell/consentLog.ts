@@ -1,6 +1,7 @@
 import { jsonPost } from '../kit/jsonPost.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { authFetch } from './authFetch.ts'
+import { userStore } from './stores/userStore.ts'
 
 export interface ConsentText {
   title?: string
@@ -52,7 +53,8 @@ export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord 
     item_version: VERSION,
     choice,
     signed_at: Date.now(),
-    user_id: typeof profile?.phone === 'string' ? profile.phone : '',
+    // A login clears the profile cache, so the session's own number stands in
+    user_id: (typeof profile?.phone === 'string' && profile.phone) || userStore.phone,
     device_id: deviceStorage.text('rerev_device_id') ?? '',
     extra: {},
   }

@@ -41,7 +41,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/profile-old', name: 'profileLegacy', component: placeholder },
   { path: '/agent', name: 'AgentPage', component: () => import('../agents/AgentPage.vue') },
   { path: '/private-chat', name: 'PrivateChat', component: placeholder },
-  { path: '/album', name: 'albumpage', component: placeholder },
+  { path: '/album', name: 'albumpage', component: () => import('../media/album/AlbumPage.vue') },
   { path: '/music-player', name: 'musicplayer', component: placeholder },
   { path: '/listen-together', name: 'listentogether', component: placeholder },
   { path: '/plaza', name: 'PlazaPage', component: placeholder },

@@ -5,7 +5,11 @@ import type { Store } from './store.ts'
 export type Role = 'user' | 'assistant'
 
 /** What a message holds beside its words. */
-export type MessageExtras = Omit<SkillMessage, 'role' | 'content' | 'ts'>
+export type MessageExtras = Omit<SkillMessage, 'role' | 'content' | 'ts'> & {
+  /** For the model: the labels of the user's own stickers, and what the pictures show. */
+  stickers?: string[]
+  seen?: string
+}
 
 export interface StoredMessage {
   /** Epoch microseconds: the message's place and its key within the conversation. */

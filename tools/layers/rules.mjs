@@ -10,9 +10,11 @@ export const offered = [
   'home/launcher/launcherStore',
   'life/lifeClient',
   'life/pet/',
+  'life/useBigEventDecision',
   'media/music/',
   'media/voice/',
   'profile/wallet/walletClient',
+  'public/emojis/',
 ]
 
 /**

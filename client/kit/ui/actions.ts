@@ -6,6 +6,8 @@ export interface Action {
   /** An icon component or an emoji. */
   icon?: Component | string
   note?: string
+  /** A line above it sets it and the following actions apart. */
+  divided?: boolean
   danger?: boolean
   disabled?: boolean
   /** Marks the current choice, where the entries are alternatives. */

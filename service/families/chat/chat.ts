@@ -15,8 +15,10 @@ import { extrasOf, messageOf, messages } from '../../store/messages.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { chatBans } from '../safety/chatBans.ts'
 import { sendFile } from '../sendFile.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
+import { ownStickers } from '../stickers/ownStickers.ts'
 import { voiceMessages } from '../voice/voiceMessages.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
@@ -37,6 +39,7 @@ const Send = v.object({
   client_msg_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
   images: Pictures,
   lib_images: Pictures,
+  sticker_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
   type: v.optional(v.literal('voice')),
   audio: v.optional(Address),
   duration: v.optional(v.pipe(v.number(), v.minValue(0))),
@@ -67,6 +70,8 @@ export function chat(service: Service) {
   const unprompted = initiative(service)
   const lives = lifeKeeper(service)
   const memory = memoryKeeper(service)
+  const bans = chatBans(service)
+  const stickers = ownStickers(service)
 
   const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
@@ -101,6 +106,8 @@ export function chat(service: Service) {
     if (!message.trim() && pictures.length === 0)
       return c.json({ success: false, error: '还没有写内容' }, 400)
     const character = c.get('character')
+    const ban = bans.banFor(character.account, message)
+    if (ban) return c.json({ type: 'safety_intervention', reply: '', safety: ban })
     const id = body.client_msg_id || randomUUID()
     const accepted = conversation.accept(character, {
       id,
@@ -108,6 +115,7 @@ export function chat(service: Service) {
       search,
       extras: {
         images: pictures.length ? pictures : undefined,
+        stickers: stickers.labelsFor(character.account, body.sticker_id, pictures),
         ...(type === 'voice' && { type, audio, duration, asr: asr ?? message }),
       },
     })

@@ -6,7 +6,6 @@ import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
-import { characterPictures } from '../../store/characterPictures.ts'
 import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { facts } from '../../store/facts.ts'
 import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/messages.ts'
@@ -21,9 +20,10 @@ import type { Line, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
 import { callSection, voiceMessageSection, withVoiceFlags } from '../../writer/voiceReplies.ts'
 import { replyWriter } from '../../writer/writer.ts'
-import { pictureEngine } from '../image/pictureEngine.ts'
+import { describePictures } from '../image/describePictures.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { promptSections } from '../promptSections.ts'
+import { isOwnSticker } from '../stickers/ownStickers.ts'
 import { todayOf } from './today.ts'
 
 /** How many messages the built-in writer looks back, so that it doesn't repeat itself. */
@@ -49,12 +49,16 @@ interface Writing {
 /** Replies being written, by character: they outlive the requests that asked for them. */
 const writingNow = (_store: Store) => new Map<number, Writing>()
 
-const lineOf = (row: StoredMessage): Line => ({
-  role: row.role,
-  content: row.content,
-  at: Math.floor(row.at / 1000),
-  images: extrasOf(row).images,
-})
+function lineOf(row: StoredMessage): Line {
+  const { images, stickers, seen } = extrasOf(row)
+  const line = { role: row.role, content: row.content, at: Math.floor(row.at / 1000) }
+  return {
+    ...line,
+    images: stickers ? images?.filter((image) => !isOwnSticker(image)) : images,
+    stickers,
+    seen,
+  }
+}
 
 const isCallTurn = ({ client_msg_id }: Turn) => client_msg_id.startsWith(CALL_TURN_PREFIX)
 
@@ -71,8 +75,6 @@ export function conversations(service: Service) {
   const open = store.use(writingNow)
   const writer = replyWriter(service)
   const life = lifeKeeper(service)
-  const pictures = store.use(characterPictures)
-  const engine = pictureEngine(service)
 
   function sceneOf(character: StoredCharacter, lines: Line[], found?: Line[]): Scene {
     const moment = now()
@@ -110,11 +112,12 @@ export function conversations(service: Service) {
     return []
   }
 
-  /** The first picture of the user's message, in words. */
-  async function seenIn(character: StoredCharacter, { images = [] }: Line): Promise<string | undefined> {
-    const id = images.map((address) => /^\/api\/image\/uploaded\/([\w-]+)\./.exec(address)?.[1]).find(Boolean)
-    const picture = id ? pictures.find(character.account, id, 'uploaded') : undefined
-    return picture && engine.describe(character.account, picture.bytes)
+  /** The pictures of the user's message in words, stored with it so that later turns still know them. */
+  async function seenIn(character: StoredCharacter, turn: Turn, { images = [] }: Line) {
+    const seen = await describePictures(service, character.account, images)
+    const row = seen && history.find(character.id, turn.at)
+    if (row) history.rewrite(character.id, row.at, row.content, { ...extrasOf(row), seen })
+    return seen
   }
 
   function remember(character: number, at: number, text: string) {
@@ -179,7 +182,7 @@ export function conversations(service: Service) {
     const said = lines.at(-1)
     const text = said?.content ?? ''
     try {
-      if (said) said.seen = await seenIn(character, said)
+      if (said) said.seen = await seenIn(character, turn, said)
       const found = turn.search ? lookUp(character, turn, text) : undefined
       const scene = sceneOf(character, lines, found)
       scene.sections = [...(scene.sections ?? []), isCallTurn(turn) ? callSection : voiceMessageSection]

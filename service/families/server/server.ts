@@ -1,8 +1,10 @@
 import { Hono } from 'hono'
+import { loggedIn } from '../../guards/authentication.ts'
 import { guessLimit } from '../../guards/limits.ts'
 import type { Service } from '../../service.ts'
 import { account } from './account.ts'
 import { codes } from './codes.ts'
+import { consent } from './consent.ts'
 import { login } from './login.ts'
 import { passwords } from './passwords.ts'
 import { sunTimes } from './sunTimes.ts'
@@ -15,9 +17,11 @@ export function server(service: Service) {
   const routes = new Hono()
     .route('/', login(service, passwordGuesses))
     .route('/', codes(service))
+    .route('/', consent(service))
     .route('/', passwords(service, passwordGuesses))
     .route('/', account(service))
 
+  routes.get('/realname-status', loggedIn, (c) => c.json({ success: true, verified: false }))
   routes.get('/chatcard-status', (c) => c.json(noCard))
 
   routes.get('/theme/sun-times', (c) => {

@@ -1,8 +1,12 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import type { SafetyIntervention } from '../../contract/chat.ts'
+import type { SafetyIntervention } from '../../../../contract/chat.ts'
+import { useTimeout } from '../../../kit/useTimeout.ts'
 
-/** The intervention on show, and how long a block of the chat still lasts. */
-export function useSafety() {
+const COMFORT_AFTER_MS = 150
+
+/** The intervention on show, and how long a block of the chat still lasts. `comfort` speaks its `ai_reply`. */
+export function useSafety(comfort?: (text: string) => void) {
+  const comforting = useTimeout()
   const cvSafetyIntervention = shallowRef<SafetyIntervention>()
   const safetySecondsLeft = ref(0)
   const safetyPercentLeft = ref(0)
@@ -10,6 +14,7 @@ export function useSafety() {
 
   function closeSafetyOverlay() {
     clearInterval(timer)
+    comforting.stop()
     cvSafetyIntervention.value = undefined
     safetySecondsLeft.value = 0
   }
@@ -24,6 +29,8 @@ export function useSafety() {
   function showSafety(intervention: SafetyIntervention) {
     closeSafetyOverlay()
     cvSafetyIntervention.value = intervention
+    const { level, ai_reply } = intervention
+    if (ai_reply && level !== 'low') comforting.start(COMFORT_AFTER_MS, () => comfort?.(ai_reply))
     if (intervention.expires_at <= 0) return
     count(intervention)
     timer = setInterval(() => {

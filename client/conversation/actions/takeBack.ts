@@ -1,0 +1,82 @@
+import { parseChatTs, skillMessagesOf } from '../../../contract/chat.ts'
+import { recordOf } from '../../../contract/fields.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import { at, checked } from '../../shell/requestTable.ts'
+import type { ChatEntry } from '../entries.ts'
+import { adoptStamps } from '../history.ts'
+import type { ChatState } from '../useChatState.ts'
+
+const RECALL_WITHIN_MS = 120_000
+
+type Chat = Pick<ChatState, 'slug' | 'messages' | 'remove'>
+
+const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry) => [
+  'POST',
+  at`/api/chat/${slug}/delete`,
+  { ts, role },
+])
+const postForget = checked(recordOf, (slug: string, text: string, assistant_text: string) => [
+  'POST',
+  at`/api/chat/${slug}/memory/remove`,
+  { text, assistant_text },
+])
+
+export function canRecall({ ts }: ChatEntry, now = Date.now()) {
+  const sentAt = parseChatTs(ts)
+  return sentAt !== undefined && now - sentAt.getTime() < RECALL_WITHIN_MS
+}
+
+/** Bubbles that were split off one stored message share its stamp. */
+const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
+  one === other || (one.ts !== undefined && one.ts === other.ts && one.role === other.role)
+
+/** Gives entries that were added here the service's stamps. False when the history couldn't be read. */
+async function learnStamps(chat: Chat) {
+  const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
+  if (history) adoptStamps(chat.messages.value, history)
+  return history !== undefined
+}
+
+/** Deletes the entries one after another and gives those that are gone. The others stay, with one toast. */
+async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) {
+  const areStampsKnown = entries.some(({ _isLocal }) => _isLocal) && (await learnStamps(chat))
+  const gone: ChatEntry[] = []
+  let problem = ''
+  for (const entry of entries) {
+    if (entries.find((other) => isSameMessage(other, entry)) !== entry) continue
+    try {
+      const isOnlyHere = entry._isLocal && !entry._isSending && areStampsKnown
+      if (!isOnlyHere) await postDelete(chat.slug, entry)
+      gone.push(...chat.messages.value.filter((other) => isSameMessage(other, entry)))
+    } catch (failure) {
+      console.error('[chat] delete', failure)
+      problem ||= failureText(failure, refused)
+    }
+  }
+  chat.remove(...gone)
+  if (problem) showToast(problem, 'error')
+  return gone
+}
+
+export async function deleteMessage(chat: Chat, message: ChatEntry) {
+  await deleteEntries(chat, [message], '删除失败')
+}
+
+function repliesTo(messages: ChatEntry[], message: ChatEntry) {
+  if (message.role !== 'user' || !messages.includes(message)) return []
+  const later = messages.slice(messages.findLastIndex((other) => isSameMessage(other, message)) + 1)
+  const end = later.findIndex(({ role }) => role !== 'assistant')
+  return end < 0 ? later : later.slice(0, end)
+}
+
+/** A user's message takes its replies with it, and the character forgets the exchange. */
+export async function recallMessage(chat: Chat, message: ChatEntry) {
+  const gone = await deleteEntries(chat, [message, ...repliesTo(chat.messages.value, message)], '撤回失败')
+  if (message.role !== 'user') return
+  const replies = gone.filter(({ role }) => role === 'assistant').map(({ content }) => content)
+  await postForget(chat.slug, message.content, replies.join('\n')).catch((failure: unknown) =>
+    console.error('[chat] forget', failure),
+  )
+}

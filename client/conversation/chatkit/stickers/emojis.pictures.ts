@@ -1,0 +1,6 @@
+import type { EmojiPictures } from '../../../../contract/emojiPictures.ts'
+import catalogue from '../../../public/emojis/emojis.json' with { type: 'json' }
+
+export default Object.fromEntries(
+  catalogue.emojis.map(({ c, u }) => [`/emojis/${c}.svg`, u]),
+) satisfies EmojiPictures

@@ -1,0 +1,103 @@
+import { computed, ref, shallowRef } from 'vue'
+import { optionalText, recordOf } from '../../../contract/fields.ts'
+import { authFetch } from '../../shell/authFetch.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import { at, formOf } from '../../shell/requestTable.ts'
+import type { StickerPick } from '../chatkit/stickers/stickerPick.ts'
+import { useInputPanels } from '../chatkit/useInputPanels.ts'
+import { type ChatEntry, entryOf, localMsgStamp } from '../entries.ts'
+import type { ChatState } from '../useChatState.ts'
+import type { useSending } from '../useSending.ts'
+
+const QUOTED_CHARACTERS = 100
+
+/** Cuts between characters, never inside an emoji's surrogate pair. */
+export const beginningOf = (text: string, length: number) => Array.from(text).slice(0, length).join('')
+
+/** What goes into a message beside typed text: quote, pictures and stickers. */
+export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<typeof useSending>) {
+  const focusInput = () => chat.input.value?.focus()
+  const panels = useInputPanels(focusInput)
+  const quote = shallowRef<{ sender: string; text: string; fullText: string }>()
+  const uploads = ref(0)
+
+  const senderOf = ({ role }: ChatEntry) => (role === 'user' ? '你' : chat.character.name)
+
+  function setQuote(message: ChatEntry) {
+    const { content } = message
+    quote.value = {
+      sender: senderOf(message),
+      text: beginningOf(content, QUOTED_CHARACTERS),
+      fullText: content,
+    }
+    focusInput()
+  }
+
+  /** Asks the character about an old message. */
+  function remindOf({ content }: ChatEntry) {
+    chat.draft.value = `还记得吗？之前你说过：「${beginningOf(content, QUOTED_CHARACTERS)}」`
+    chat.isHistoryMode.value = true
+  }
+
+  function attach(...addresses: string[]) {
+    chat.attachments.value = [...chat.attachments.value, ...addresses]
+  }
+
+  async function uploadChatImage(file: File) {
+    uploads.value++
+    try {
+      const response = await authFetch(
+        at`/api/skills/${chat.slug}/upload-image`,
+        { method: 'POST', body: formOf('image', file, file.name) },
+        { timeout: 30_000, retries: 1 },
+      )
+      const reply = recordOf(await response.json())
+      const url = optionalText(reply.url)
+      if (url) attach(url)
+      else showToast(`图片上传失败: ${optionalText(reply.error) ?? '服务器未返回URL'}`, 'error')
+    } catch (failure) {
+      showToast(`图片上传失败: ${failureText(failure, '网络错误')}`, 'error')
+    } finally {
+      uploads.value--
+    }
+  }
+
+  async function uploadInTurn(files: File[]) {
+    for (const file of files) await uploadChatImage(file)
+  }
+
+  function write(text: string) {
+    chat.draft.value = chat.draft.value ? `${chat.draft.value} ${text} ` : `${text} `
+    focusInput()
+  }
+
+  function applyStickerPick(pick: StickerPick) {
+    panels.closePanels()
+    if (pick.fromEmoji) return write(pick.text || pick.name)
+    if (pick.fromSticker) {
+      chat.pendingStickerId.value = pick.stickerId ?? ''
+      void sendSkillMessage('', false, [pick.url])
+    } else if (pick.builtin) {
+      return write(`[${pick.name}]`)
+    } else {
+      const content = `![${pick.name}](${pick.url})`
+      chat.append(entryOf({ role: 'user', content, ts: localMsgStamp(), _isLocal: true }))
+      void sendSkillMessage(`[表情：${pick.name}]`)
+    }
+    chat.scrollToLatest(true)
+  }
+
+  return {
+    ...panels,
+    quote,
+    isUploading: computed(() => uploads.value > 0),
+    senderOf,
+    setQuote,
+    remindOf,
+    attach,
+    uploadChatImage,
+    uploadInTurn,
+    applyStickerPick,
+  }
+}

@@ -1,0 +1,6 @@
+import type { EmojiPictures } from '../../../contract/emojiPictures.ts'
+import { animalStickers } from './packs.ts'
+
+export default Object.fromEntries(
+  animalStickers.map(({ picture, emoji }) => [picture, { emoji, size: 160 }]),
+) satisfies EmojiPictures
