@@ -21,7 +21,8 @@ export async function openChat(slug = '小满') {
     bubbles: () => screen.findAll('.bubble').map((bubble) => bubble.text()),
     write: async (text: string) => {
       await screen.find('textarea').setValue(text)
-      await screen.find('.send').trigger('click')
+      const send = screen.find('.send') // A blank input has the plus key in its place
+      if (send.exists()) await send.trigger('click')
     },
   }
 }
