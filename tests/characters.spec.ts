@@ -110,6 +110,12 @@ test('the official character can be met but not deleted', async ({ page, newUser
   await expect(official.getByRole('button', { name: '删除' })).toHaveCount(0)
   await official.tap()
   await expect(page).toHaveURL(/#\/intro\/zoririduv$/)
+  await page.getByRole('button', { name: '跳过' }).tap()
+  await expect(page).toHaveURL(/#\/chat\/zoririduv$/)
+
+  await page.goBack()
+  await official.tap()
+  await expect(page).toHaveURL(/#\/chat\/zoririduv$/)
 })
 
 test('a chat file goes on to the wizard with its text', async ({ page, newUser }) => {

@@ -14,7 +14,9 @@ interface Arrival {
 }
 
 /** Screens that need more than their path, by that path. */
-const arrivals: Record<string, Arrival> = {}
+const arrivals: Record<string, Arrival> = {
+  '/intro/:slug': { address: '/intro/zoririduv' },
+}
 
 /** A screen counts as drawn when it shows words, a picture or a page of its own. */
 function isScreenDrawn() {

@@ -146,3 +146,12 @@ test('nothing is asked for once the screen was left', async () => {
   await wait(70_000)
   expect(service.requests).toHaveLength(before)
 })
+
+test('a blocked character neither greets nor follows up', async () => {
+  localStorage.setItem('zq_blocked_小满', '1')
+  const service = chatService({ history: () => [] })
+  const { wait } = await openChat()
+  await wait(5000)
+  localStorage.removeItem('zq_blocked_小满')
+  expect([...service.sent('*/context-greeting'), ...service.sent('*/followup')]).toEqual([])
+})

@@ -317,3 +317,11 @@ test('the first user finds conversations of the last days, with everything that 
   expect(list.some(({ unread }) => unread > 0)).toBe(true)
   for (const { last_at } of list) expect(Number(last_at) / 1000).toBeLessThan(service.now())
 })
+
+test('the first meeting is done per character, and skipping a replay keeps its result', async () => {
+  const { read } = talk()
+  await read('/api/chat/顾/intro', { score: 5, skipped: false })
+  await read('/api/chat/顾/intro', { score: 0, skipped: true })
+  expect(await read('/api/chat/顾/intro')).toEqual({ done: true, score: 5, skipped: false })
+  expect(await read('/api/chat/other/intro')).toEqual({ done: false })
+})
