@@ -1,16 +1,13 @@
 import type { SkillMessage } from '../../contract/chat.ts'
+import { isRedPacketText, isStarCardText } from './chatkit/coins/starCard.ts'
+import { isGiftCardText } from './chatkit/gifts/giftCard.ts'
 import { markdownPicture, replaceEnded } from './chatkit/markup.ts'
 
 const isReply = ({ role }: SkillMessage) => role === 'assistant'
 
-const starts = (text: string, ...beginnings: string[]) =>
-  beginnings.some((beginning) => text.startsWith(beginning))
+export const isStarCard = ({ role, content }: SkillMessage) => role === 'user' && isStarCardText(content)
 
-export const isStarCard = ({ role, content }: SkillMessage) =>
-  role === 'user' && starts(content, '⭐ 摘星转账', '✨ 撒星红包')
-
-export const isGiftCard = ({ role, content }: SkillMessage) =>
-  role === 'user' && starts(content, '🎁 送出了', '🍜 给你点了外卖')
+export const isGiftCard = ({ role, content }: SkillMessage) => role === 'user' && isGiftCardText(content)
 
 /** What the character does rather than says. */
 export const isAction = (message: SkillMessage) =>
@@ -44,7 +41,7 @@ export interface StarCard {
 export function starCardOf(text: string): StarCard {
   const [, note = ''] = /：([\s\S]*)/.exec(text) ?? []
   return {
-    isRedPacket: text.includes('✨'),
+    isRedPacket: isRedPacketText(text),
     amount: /(?<!\d)(\d+)\s*星币/.exec(text)?.[1] ?? '',
     note: note.trim(),
   }

@@ -34,7 +34,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/shop', name: 'shoppage', component: placeholder },
   { path: '/square', name: 'squarepage', component: placeholder },
   { path: '/credits', name: 'creditspage', component: placeholder },
-  { path: '/wallet', name: 'WalletPage', component: placeholder },
+  { path: '/wallet', name: 'WalletPage', component: () => import('../profile/wallet/WalletPage.vue') },
   { path: '/developer', name: 'developer', component: placeholder },
   { path: '/me', name: 'me', component: () => import('../profile/Me.vue') },
   { path: '/profile', name: 'profile', component: placeholder },

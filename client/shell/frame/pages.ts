@@ -102,6 +102,7 @@ const pagesWithoutBar = [
   '/profile',
   '/credits-detail',
   '/settings-hub',
+  '/wallet',
 ]
 
 /** False where the screen has a header of its own. */

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { mountScreen } from '../../../testing/mountScreen.ts'
+import { coverThemeOf } from './covers.ts'
+import StarSendPage from './StarSendPage.vue'
+import { groupStarCardText, readStarText, type StarSent, starCardText } from './starCard.ts'
+
+async function open(balance_coin: number, props = {}) {
+  const service = fakeService({
+    'GET /api/user/star-wallet': { success: true, balance_coin },
+    'GET /api/user/credits': { credits: 1 },
+    'POST /api/user/star-*': { success: true },
+  })
+  const mounted = await mountScreen(StarSendPage, { props: { agentId: 'a', ...props } })
+  const type = (label: string, text: string) =>
+    mounted.page.get(`input[aria-label="${label}"]`).setValue(text)
+  const send = async () => {
+    await mounted.tap('✦')
+    await mounted.wait(300)
+  }
+  return { ...mounted, service, type, send }
+}
+
+test.each([
+  [120, [{ amount_coin: 400 }]],
+  [50, [{ amount_coin: 500 }]],
+  [500, []],
+])('500 coins from a wallet of %i first exchange %j', async (balance, exchanges) => {
+  const { service, screen, type, send } = await open(balance)
+  await type('转账金额', '５a００')
+  await send()
+  expect(service.bodies('POST */star-exchange')).toEqual(exchanges)
+  expect(service.bodies('POST */star-send')).toEqual([
+    { agent_id: 'a', kind: 'transfer', amount_coin: 500, note: '' },
+  ])
+  expect(screen.emitted('sent')).toEqual([
+    [{ kind: 'transfer', amount: 500, note: '', count: 1, coverTheme: 'ink', coverImg: '' }],
+  ])
+})
+
+test('a wrong amount, a missing count and a refused exchange send nothing', async () => {
+  const { service, page, type, send } = await open(0, { kind: 'group_redpacket', showCount: true })
+  service.answer({ 'POST /api/user/star-exchange': { success: false, error: '积分不足' } })
+  for (const [amount = '', count = '', message] of [
+    ['150', '3', '金额至少 100 星币（100 的倍数）'],
+    ['100', '', '请填写红包个数'],
+    ['100', '150', '星币不足，积分兑换补足失败（积分不足）'],
+  ]) {
+    await type('转账金额', amount)
+    await type('红包个数', count)
+    await send()
+    expect(page.get('[role="alert"]').text()).toBe(message)
+  }
+  expect(service.bodies('POST */star-send')).toEqual([])
+})
+
+test('a second tap after a lost answer repeats the key and exchanges no more credits', async () => {
+  const { service, screen, page, send } = await open(0)
+  service.answer({ 'POST /api/user/star-send': offline })
+  await send()
+  expect(page.text()).toContain('网络错误')
+  service.answer({ 'POST /api/user/star-send': { success: true } })
+  await send()
+  expect(service.bodies('POST */star-exchange')).toHaveLength(1)
+  const keys = service
+    .sent('POST */star-send')
+    .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
+  expect(keys).toEqual([expect.any(String), keys[0]])
+  expect(screen.emitted('sent')).toHaveLength(1)
+})
+
+test.each([
+  ['redpacket', 'jin', 'stone'],
+  ['redpacket', 'oxblood', 'oxblood'],
+  ['transfer', 'oxblood', 'ink'],
+] as const)('a %s opens the stored cover %s as %s', (kind, stored, id) => {
+  expect(coverThemeOf(kind, stored).id).toBe(id)
+})
+
+test('card texts are written in their forms and read back', () => {
+  const sent: StarSent = {
+    kind: 'redpacket',
+    amount: 300,
+    note: ' 加油 ',
+    count: 3,
+    coverTheme: '',
+    coverImg: '',
+  }
+  const transfer: StarSent = { ...sent, kind: 'transfer', note: '  ' }
+  expect(starCardText(sent)).toBe('✨ 撒星红包 300 星币：加油')
+  expect(starCardText(transfer)).toBe('⭐ 摘星转账 300 星币')
+  expect(groupStarCardText(sent)).toBe('🧧 群红包 ⭐300 星币（3 个）：加油')
+  expect(readStarText(groupStarCardText(sent))).toMatchObject({ amount: 300, count: 3, note: '加油' })
+  expect(readStarText(groupStarCardText(transfer, '7星币'))).toMatchObject({
+    amount: 300,
+    targetName: '7星币',
+  })
+  expect(readStarText('🧧 群红包').amount).toBe(100)
+})

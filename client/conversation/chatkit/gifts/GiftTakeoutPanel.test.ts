@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { fakeService } from '../../../testing/fakeService.ts'
+import { mountScreen } from '../../../testing/mountScreen.ts'
+import GiftTakeoutPanel from './GiftTakeoutPanel.vue'
+
+async function open(props: Record<string, unknown>) {
+  const service = fakeService({
+    'GET /api/user/star-wallet': { success: true, balance_coin: 50 },
+    'GET /api/moments/agents': { agents: [{ agent_id: 'a', name: '小雨' }] },
+    'GET /api/gift/shop': { success: true, gifts: [{ id: 'rose', name: '玫瑰', emoji: '🌹', price: 30 }] },
+    'GET /api/shop/menu': {
+      success: true,
+      shops: [
+        { id: 's', name: '面馆', mode: 'takeout' },
+        { id: 'm', name: '商场', mode: 'shopping' },
+      ],
+      items: [
+        { id: 'water', shop_id: 's', name: '水' },
+        { id: 'n', shop_id: 's', name: '面', emoji: '🍜', price: 20 },
+      ],
+    },
+  })
+  const mounted = await mountScreen(GiftTakeoutPanel, { props: { target: 'a', ...props } })
+  await mounted.wait(500)
+  return { ...mounted, service }
+}
+
+test('a receiver that has no id loads no shop', async () => {
+  const { page, service } = await open({ target: 'private' })
+  expect(page.text()).toContain('无法识别送礼/点外卖对象')
+  expect(service.sent('GET /api/gift/shop')).toEqual([])
+})
+
+test('a refused gift keeps its form, and a sent one reports its card', async () => {
+  const { page, screen, service, tap, wait, toasts } = await open({})
+  service.answer({ 'POST /api/gift/send': () => new Response('Bad Gateway', { status: 502 }) })
+  await tap('玫瑰')
+  for (let taps = 0; taps < 10; taps++) await tap('增加数量')
+  await page.get('input').setValue('给你')
+  await tap('送出')
+  await wait(200)
+  expect(toasts()).toEqual(['接口异常(HTTP 502)：Bad Gateway'])
+  service.answer({ 'POST /api/gift/send': { success: true } })
+  await tap('送出')
+  await wait(200)
+  expect(screen.emitted('sent')).toMatchObject([
+    [{ text: '🎁 送出了 🌹玫瑰×9：给你', price: 270, card: { price: 30, total: 270, targetName: '小雨' } }],
+  ])
+})
+
+test('a dish without a price is counted but not ordered', async () => {
+  const { page, screen, service, tap, wait } = await open({ tab: 'takeout' })
+  service.answer({ 'POST /api/shop/order': { success: true } })
+  expect(page.text()).not.toContain('商场')
+  await tap('面馆')
+  for (const plus of page.findAll('[aria-label="增加数量"]')) await plus.trigger('click')
+  await tap('去结算')
+  await tap('下单')
+  await wait(200)
+  expect(service.bodies('POST /api/shop/order')).toEqual([
+    { agent_id: 'a', mode: 'takeout', items: [{ id: 'n', qty: 1 }], secret: false },
+  ])
+  expect(screen.emitted('sent')).toMatchObject([
+    [{ text: '🍜 给你点了外卖：🍜面×1', card: { shopName: '面馆', count: 2, total: 20, eta: 20 } }],
+  ])
+})
