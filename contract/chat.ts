@@ -204,7 +204,7 @@ export function skillMessagesOf(answer: unknown): SkillMessage[] | undefined {
   return Array.isArray(answer) ? answer.flatMap((message) => skillMessageOf(message) ?? []) : undefined
 }
 
-function safetyOf(value: Fields): SafetyIntervention {
+export function safetyOf(value: Fields): SafetyIntervention {
   return said<SafetyIntervention>({
     level: optionalText(value.level) ?? '',
     title: optionalText(value.title) ?? '',
@@ -223,7 +223,7 @@ function safetyOf(value: Fields): SafetyIntervention {
   })
 }
 
-function bigEventOf(value: unknown): BigEvent | undefined {
+export function bigEventOf(value: unknown): BigEvent | undefined {
   const event = fieldsOf(value)
   if (!event) return
   return said<BigEvent>({

@@ -17,6 +17,8 @@ import { persona } from './families/persona/persona.ts'
 import { idleTalk } from './families/proactive/idleTalk.ts'
 import { proactive } from './families/proactive/proactive.ts'
 import { safety } from './families/safety/safety.ts'
+import { privateChat } from './families/privateChat/privateChat.ts'
+import { weather } from './families/privateChat/weather.ts'
 import { server } from './families/server/server.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
@@ -70,6 +72,8 @@ export function createApp(service: Service) {
   app.route('/api/stickers', stickers(service))
   app.route('/api/safety', safety(service))
   app.route('/api/agent', greeting(service))
+  app.route('/api/agent', privateChat(service))
+  app.route('/api/user/weather', weather(service))
   app.route('/api/agent', life(service))
   app.route('/api', starWallet(service))
   app.route('/api', coinShops(service))

@@ -6,6 +6,8 @@
 export async function readDataLines<T = unknown>(
   body: ReadableStream<Uint8Array> | null,
   take: (event: T) => void,
+  /** Called for every chunk of bytes, also one that holds no event. */
+  onChunk?: () => void,
 ): Promise<boolean> {
   if (!body) return false
   const reader = body.getReader()
@@ -30,6 +32,7 @@ export async function readDataLines<T = unknown>(
   try {
     for (;;) {
       const { done, value } = await reader.read()
+      if (!done) onChunk?.()
       rest += done ? decoder.decode() : decoder.decode(value, { stream: true })
       const lines = rest.split(/\r?\n/)
       rest = done ? '' : (lines.pop() ?? '')

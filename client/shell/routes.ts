@@ -40,7 +40,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/profile', name: 'profile', component: placeholder },
   { path: '/profile-old', name: 'profileLegacy', component: placeholder },
   { path: '/agent', name: 'AgentPage', component: () => import('../agents/AgentPage.vue') },
-  { path: '/private-chat', name: 'PrivateChat', component: placeholder },
+  { path: '/private-chat', name: 'PrivateChat', component: () => import('../private_chat/PrivateChat.vue') },
   { path: '/album', name: 'albumpage', component: () => import('../media/album/AlbumPage.vue') },
   { path: '/music-player', name: 'musicplayer', component: placeholder },
   { path: '/listen-together', name: 'listentogether', component: placeholder },

@@ -30,6 +30,9 @@ export const messageOf = (row: StoredMessage): SkillMessage => ({
   ...extrasOf(row),
 })
 
+const moreOf = (extras: MessageExtras) =>
+  Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
+
 const escapeLike = (text: string) => text.replace(/[\\%_]/g, (sign) => `\\${sign}`)
 
 /** The conversations with skills and agents, each by the id of its character's row. */
@@ -73,9 +76,10 @@ export function messages(store: Store) {
     isPushed = false,
   ) {
     const latest = (last.get(character) as { at: number | null }).at ?? 0
-    const at = Math.max(now * 1000, latest + 1)
-    const more = Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
-    add.run(character, at, role, content, more, Number(isPushed))
+    // The private chat tells pushed messages apart by their millisecond
+    const next = isPushed ? (Math.floor(latest / 1000) + 1) * 1000 : latest + 1
+    const at = Math.max(now * 1000, next)
+    add.run(character, at, role, content, moreOf(extras), Number(isPushed))
     return at
   }
 
@@ -86,6 +90,14 @@ export function messages(store: Store) {
     /** Like `add`, for a message of the character that the client has yet to fetch: a follow-up, a planned message. */
     push: (character: number, content: string, extras: MessageExtras, now: number) =>
       append(character, 'assistant', content, extras, now, true),
+    /** Keeps a user's message under the client's own time, where an import may have put it already. */
+    addAt(character: number, content: string, extras: MessageExtras, sentAt: number) {
+      const at = sentAt * 1000
+      const there = find.get(character, at) as StoredMessage | undefined
+      if (!there) add.run(character, at, 'user', content, moreOf(extras), 0)
+      const isTaken = there && (there.role !== 'user' || there.content !== content)
+      return isTaken ? append(character, 'user', content, extras, sentAt) : at
+    },
     /** The last pushed messages, oldest first. */
     pushed: (character: number, limit: number) =>
       (pushed.all(character, limit) as unknown as StoredMessage[]).reverse(),

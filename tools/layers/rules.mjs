@@ -5,9 +5,12 @@ export const offered = [
   'characters/deleteSkill',
   'characters/importedChat',
   'characters/shared/',
+  'conversation/ChatPicture',
+  'conversation/bubble',
   'conversation/chatkit/',
   'home/backgrounds/',
   'home/launcher/launcherStore',
+  'home/weather',
   'life/lifeClient',
   'life/pet/',
   'life/useBigEventDecision',
@@ -15,6 +18,9 @@ export const offered = [
   'media/voice/',
   'profile/wallet/walletClient',
   'public/emojis/',
+  'private_chat/privateChatClient',
+  'private_chat/renderPrivateMessageHtml',
+  'private_chat/replyText',
 ]
 
 /**

@@ -16,11 +16,11 @@ import { usage } from '../../store/usage.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { interventionFor } from '../../writer/safety.ts'
-import type { Line, Scene } from '../../writer/scene.ts'
+import type { Line, PromptSection, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
 import { callSection, voiceMessageSection, withVoiceFlags } from '../../writer/voiceReplies.ts'
-import { replyWriter } from '../../writer/writer.ts'
 import { describePictures } from '../image/describePictures.ts'
+import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { promptSections } from '../promptSections.ts'
 import { isOwnSticker } from '../stickers/ownStickers.ts'
@@ -35,6 +35,23 @@ export interface UserTurn {
   text: string
   search: boolean
   extras: MessageExtras
+  /** The client's own time of the message, where the client holds the conversation. */
+  sentAt?: number
+  /** Credits on top of the price of a turn. */
+  surcharge?: number
+}
+
+export interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' | 'fallback'> {
+  /** The user's message stays in the conversation when the reply fails. */
+  keepsMessage?: boolean
+  /** Gets the reply piece by piece, unless another request has begun it. */
+  onPiece?: (piece: string) => void
+  /** What the character sees in place of the stored lines. */
+  lines?: (stored: Line[]) => Line[]
+  /** In place of the rules for voice messages and calls. */
+  sections?: PromptSection[]
+  /** Gets all that is written so far, after each piece. */
+  onText?: (written: string) => void
 }
 
 export type Accepted = { done: true } | { done: false; need: number; credits: number }
@@ -171,32 +188,34 @@ export function conversations(service: Service) {
     characterId: number,
     id: string,
     writing: Writing,
-    isAwaited: boolean,
-    onText?: (written: string) => void,
+    options: AnswerOptions,
   ): Promise<SkillSendReply> {
     const character = records.byId(characterId)
     const turn = sent.find(characterId, id)
     if (!character || !turn) return { reply: '' }
     if (turn.answer !== null) return JSON.parse(turn.answer) as SkillSendReply
-    const lines = linesFor(character, turn)
+    const stored = linesFor(character, turn)
+    const lines = options.lines?.(stored) ?? stored
     const said = lines.at(-1)
     const text = said?.content ?? ''
     try {
       if (said) said.seen = await seenIn(character, turn, said)
       const found = turn.search ? lookUp(character, turn, text) : undefined
       const scene = sceneOf(character, lines, found)
-      scene.sections = [...(scene.sections ?? []), isCallTurn(turn) ? callSection : voiceMessageSection]
+      const sections = options.sections ?? [isCallTurn(turn) ? callSection : voiceMessageSection]
+      scene.sections = [...(scene.sections ?? []), ...sections]
       let reply = ''
-      for await (const piece of writer.reply(character.account, scene)) {
+      for await (const piece of writer.reply(character.account, scene, options)) {
+        options.onPiece?.(piece)
         reply += piece
         writing.text = spoken(reply).replaceAll('[VOICE]', '')
-        onText?.(spoken(reply))
+        options.onText?.(spoken(reply))
       }
       const bubbles = bubblesOf(reply, writer.isUnsplit(character.account, character.key))
       if (bubbles.length === 0) throw new ModelFailure('模型没有给出回答，请重试')
       return settle(character, turn, text, bubbles)
     } catch (failure) {
-      takeBack(character, turn, isAwaited)
+      takeBack(character, turn, !options.keepsMessage)
       throw failure
     } finally {
       writing.text = ''
@@ -204,17 +223,12 @@ export function conversations(service: Service) {
   }
 
   /** One reply after another for each character, each written once however many ask for it. */
-  function answer(
-    character: number,
-    id: string,
-    isAwaited = true,
-    onText?: (written: string) => void,
-  ): Promise<SkillSendReply> {
+  function answer(character: number, id: string, options: AnswerOptions = {}): Promise<SkillSendReply> {
     const writing = open.get(character) ?? { text: '', replies: new Map(), last: Promise.resolve() }
     open.set(character, writing)
     const begun = writing.replies.get(id)
     if (begun) return begun
-    const reply = writing.last.then(() => write(character, id, writing, isAwaited, onText))
+    const reply = writing.last.then(() => write(character, id, writing, options))
     writing.replies.set(id, reply)
     writing.last = reply
       // The requester gets the failure; the queue goes on
@@ -234,16 +248,21 @@ export function conversations(service: Service) {
     remember,
     suggestions: (character: StoredCharacter) => writer.suggestions(sceneOf(character, linesOf(character))),
     /** Writes the user's message and takes its price, both or neither; a turn that is known already is left as it is. */
-    accept: (character: StoredCharacter, { id, text, search, extras }: UserTurn): Accepted =>
+    accept: (
+      character: StoredCharacter,
+      { id, text, search, extras, sentAt, surcharge = 0 }: UserTurn,
+    ): Accepted =>
       store.transaction(() => {
         if (sent.find(character.id, id)) return { done: true }
         const bill = billOf(character)
         // A user in distress is answered even without credits
-        const price = interventionFor(text) ? 0 : bill.price
+        const price = interventionFor(text) ? 0 : bill.price + surcharge
         if (!money.charge(character.account, { ...bill, price })) {
           return { done: false, need: price, credits: money.balance(character.account) }
         }
-        const at = history.add(character.id, 'user', text, extras, now())
+        const at = sentAt
+          ? history.addAt(character.id, text, extras, sentAt)
+          : history.add(character.id, 'user', text, extras, now())
         sent.add(character.id, { client_msg_id: id, at, price, search: search ? 1 : 0 })
         return { done: true }
       }),
@@ -257,7 +276,8 @@ export function conversations(service: Service) {
     pending(character: number): string | undefined {
       const owed = sent.open(character)
       // Resumes replies that a restart interrupted
-      for (const { client_msg_id } of owed) answer(character, client_msg_id, false).catch(() => {})
+      for (const { client_msg_id } of owed)
+        answer(character, client_msg_id, { keepsMessage: true }).catch(() => {})
       return owed.length ? open.get(character)?.text || '…' : undefined
     },
   }

@@ -1,0 +1,46 @@
+import { listOf, optionalNumber } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { type PrivateMessage, storedFormOf } from './privateMessage.ts'
+
+type StoredMessage = ReturnType<typeof storedFormOf>
+
+/** Ever smaller forms for a full storage. Times and cards stay: coins are credited under a message's time. */
+const reductions: ((message: StoredMessage) => StoredMessage)[] = [
+  (message) => {
+    const images = message.images?.filter((address) => !address.startsWith('data:'))
+    return { ...message, images: images?.length ? images : undefined }
+  },
+  ({ star, ...message }) => ({ ...message, images: undefined, star: star && { ...star, cover: {} } }),
+]
+
+/** One agent's history on the device. */
+export function historyStorage(agentId: string) {
+  const key = `rerev_private_chat_${agentId}`
+  // Both outside the histories' prefix, under which every key is taken for a chat
+  const damagedKey = `rerev_damaged_chat_${agentId}`
+  const removedKey = `rerev_removed_messages_${agentId}`
+
+  return {
+    text: () => deviceStorage.text(key),
+    /** A value that is no list is put aside, since the next save writes over it. */
+    parse(text: string | undefined): unknown[] {
+      const stored = deviceStorage.json(key)
+      if (Array.isArray(stored)) return stored
+      if (text) deviceStorage.setText(damagedKey, text)
+      return []
+    },
+    write(messages: PrivateMessage[]): 'whole' | 'reduced' | 'failed' {
+      const stored = messages.map(storedFormOf)
+      if (deviceStorage.setJson(key, stored)) return 'whole'
+      return reductions.some((reduce) => deviceStorage.setJson(key, stored.map(reduce))) ? 'reduced' : 'failed'
+    },
+    erase: () => deviceStorage.remove(key),
+
+    /** The times of removed messages that the service's copy may still hold. */
+    removed: () => listOf(deviceStorage.json(removedKey), optionalNumber),
+    setRemoved(times: number[]) {
+      if (times.length) deviceStorage.setJson(removedKey, times)
+      else deviceStorage.remove(removedKey)
+    },
+  }
+}

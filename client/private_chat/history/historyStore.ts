@@ -1,0 +1,155 @@
+import { shallowRef } from 'vue'
+import { showToast } from '../../shell/notices/notices.ts'
+import { starFromText } from '../cards/starCard.ts'
+import { privateChatClient } from '../privateChatClient.ts'
+import { historyStorage } from './historyStorage.ts'
+import { attachMusicCards, liftImages, messagesOf, missingFrom, type NewMessage, nextMessageId, type PrivateMessage, stampMissingTimes, storedFormOf } from './privateMessage.ts'
+
+declare global {
+  interface Window {
+    /** The agents whose history was handed to the service in this page load. */
+    __agentHistoryImported?: Record<string, 1>
+    /** The open chat has got the messages that the service delivered while it was closed. */
+    __backendHistoryLoaded?: boolean
+  }
+}
+
+function createHistory(agentId: string) {
+  const storage = historyStorage(agentId)
+  const messages = shallowRef<PrivateMessage[]>([])
+  /** What the storage held after the last read or write. Backups and the home screen change the key, too. */
+  let storedText: string | undefined
+  let isUnsaved = false
+  /** Removed since the last request for the service's messages, whose answer may still hold them. */
+  let justRemoved = new Set<number>()
+  let agentName = ''
+
+  function withCards(list: PrivateMessage[]) {
+    return attachMusicCards(list).map((message) => {
+      const star = message.role === 'user' && !message.star && starFromText(message.content, { id: agentId, name: agentName })
+      return star ? { ...message, star } : message
+    })
+  }
+
+  async function handOver() {
+    window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
+    const removed = storage.removed()
+    try {
+      await privateChatClient.importHistory(agentId, messages.value.map(storedFormOf), removed.length ? removed : undefined)
+      const confirmed = new Set(removed)
+      storage.setRemoved(storage.removed().filter((ts) => !confirmed.has(ts)))
+    } catch {
+      // The next page load hands it over again
+    }
+  }
+
+  function savePrivateHistory() {
+    const outcome = storage.write(messages.value)
+    storedText = storage.text()
+    if (outcome === 'failed' && !isUnsaved) showToast('本机存储空间不足，新的聊天记录暂时无法保存', 'error')
+    isUnsaved = outcome === 'failed'
+    if (outcome === 'whole' && !window.__agentHistoryImported?.[agentId]) void handOver()
+  }
+
+  function change(list: PrivateMessage[]) {
+    messages.value = list
+    savePrivateHistory()
+  }
+
+  function readStored() {
+    const text = storage.text()
+    if (text === storedText) return
+    storedText = text
+    const stored = liftImages(messagesOf(storage.parse(text)))
+    messages.value = withCards(stampMissingTimes(stored, Date.now()))
+    if (stored.some(({ ts }) => !ts)) savePrivateHistory()
+  }
+
+  function merge(received: PrivateMessage[]) {
+    const removed = new Set([...justRemoved, ...storage.removed()])
+    const missing = missingFrom(messages.value, received.filter(({ ts }) => !removed.has(ts)))
+    if (missing.length) {
+      const added = withCards(stampMissingTimes(missing, nextTime()))
+      change([...messages.value, ...added].sort((a, b) => a.ts - b.ts))
+    }
+  }
+
+  /** Above the last message's, since messages are told apart by their time. */
+  const nextTime = () => Math.max(Date.now(), (messages.value.at(-1)?.ts ?? 0) + 1)
+
+  function noteRemoved(gone: PrivateMessage[]) {
+    const times = gone.map(({ ts }) => ts)
+    justRemoved = new Set([...justRemoved, ...times])
+    storage.setRemoved([...storage.removed(), ...times])
+    void handOver()
+  }
+
+  return {
+    /** Oldest first. A change replaces the list and the changed message. */
+    messages,
+    nextTime,
+
+    /** Shows the stored list at once, and merges the service's copy into it when that has come. */
+    async loadPrivateHistory(name: string) {
+      agentName = name
+      justRemoved = new Set(storage.removed())
+      readStored()
+      const copy = await privateChatClient.history(agentId, messages.value.length === 0).catch(() => undefined)
+      const received = messagesOf(copy)
+      merge(received)
+      if (received.length && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
+    },
+
+    async loadPushedMessages() {
+      try {
+        const pushed = messagesOf(await privateChatClient.pushedMessages(agentId))
+        merge(
+          pushed
+            .map((item): PrivateMessage => ({ ...item, role: 'assistant', content: item.content.trim(), proactive: true }))
+            .filter(({ content, images }) => content || images?.length),
+        )
+      } catch (failure) {
+        console.warn('The delivered messages could not be loaded', failure)
+      }
+    },
+
+    append(...added: NewMessage[]): PrivateMessage[] {
+      const first = nextTime()
+      const stamped = added.map((message, place) => ({ ts: first + place, ...message, id: nextMessageId() }))
+      const complete = attachMusicCards(stamped)
+      if (complete.length) change([...messages.value, ...complete])
+      return complete
+    },
+
+    update: (id: number, fields: Partial<NewMessage>) =>
+      change(messages.value.map((message) => (message.id === id ? { ...message, ...fields } : message))),
+
+    /** Also from the service's copy, which would bring them back at the next opening. */
+    remove(gone: PrivateMessage[]) {
+      if (gone.length === 0) return
+      const ids = new Set(gone.map(({ id }) => id))
+      messages.value = messages.value.filter(({ id }) => !ids.has(id))
+      noteRemoved(gone)
+      savePrivateHistory()
+    },
+
+    clear() {
+      const gone = messages.value
+      messages.value = []
+      storage.erase()
+      storedText = undefined
+      noteRemoved(gone)
+    },
+  }
+}
+
+export type PrivateHistory = ReturnType<typeof createHistory>
+
+const histories = new Map<string, PrivateHistory>()
+
+/** One for each agent, outside the screens: a reply that ends after its screen has closed lands in the same list. */
+export function privateHistoryOf(agentId: string): PrivateHistory {
+  const history = histories.get(agentId) ?? createHistory(agentId)
+  histories.set(agentId, history)
+  return history
+}

@@ -1,0 +1,106 @@
+import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/chat.ts'
+import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from '../../../contract/fields.ts'
+import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import { replaceEnded } from '../../conversation/chatkit/markup.ts'
+import { parseMusicCard } from '../../conversation/chatkit/musicCard.ts'
+import { type PrivateStar, starOf } from '../cards/starCard.ts'
+
+export interface PrivateMessage extends CopiedMessage {
+  /** Names the message while the page lives, over all changes to it. */
+  id: number
+  star?: PrivateStar
+  /** `role` is the label of the quoted sender. */
+  replyTo?: { role: string; content: string }
+  giftBox?: GiftBox
+  musicCard?: MusicCard
+  /** The service delivered it while the chat was closed. */
+  proactive?: boolean
+}
+
+export type NewMessage = Omit<PrivateMessage, 'id' | 'ts'> & { ts?: number }
+
+let lastId = 0
+export const nextMessageId = () => ++lastId
+
+/** The service's stamps count microseconds; milliseconds are what tells pushed messages apart. */
+function timeOf(ts: unknown): number {
+  const [stamp, millis] = /^\d{8}_\d{6}_(\d{3})/.exec(optionalText(ts) ?? '') ?? []
+  return stamp ? chatTsToMillis(stamp) + Number(millis) : Math.max(0, optionalNumber(ts) ?? 0)
+}
+
+/** Reads a stored or received list entry by entry. A message without a time has `ts` 0. */
+export const messagesOf = (list: unknown): PrivateMessage[] =>
+  listOf(list, (entry) => {
+    const fields = fieldsOf(entry)
+    if (!fields) return
+    const message: PrivateMessage = {
+      id: nextMessageId(),
+      role: fields.role === 'user' ? 'user' : 'assistant',
+      content: textOf(fields.content),
+      ts: typeof fields.ts === 'number' ? fields.ts : timeOf(fields.ts),
+    }
+    if (fields.images) message.images = textsOf(fields.images)
+    if (fields.star) message.star = starOf(fields.star)
+    return message
+  })
+
+/** What the backup, the home screen and the service read. */
+export const storedFormOf = ({ role, content, ts, images, star }: PrivateMessage) => ({
+  role,
+  content,
+  ts,
+  images: images?.length ? images : undefined,
+  star,
+})
+
+/** Gives messages without a time one each, rising in the order of the list. */
+export function stampMissingTimes(messages: PrivateMessage[], now: number): PrivateMessage[] {
+  let next = now
+  return messages.map((message) => (message.ts ? message : { ...message, ts: next++ }))
+}
+
+export const union = (...lists: (string[] | undefined)[]) => [
+  ...new Set(lists.flatMap((list = []) => list.map((address) => address.trim())).filter(Boolean)),
+]
+
+/** Moves markdown pictures into `images` and drops picture markers; a message of which nothing is left goes. */
+export function liftImages<Message extends NewMessage>(messages: Message[]): Message[] {
+  return messages.flatMap((message) => {
+    const { content } = message
+    if (!content.includes('![') && !content.includes('[IMG')) return message
+    const found: string[] = []
+    const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s)]+)\)/g, ')', (_, address = '') => {
+      found.push(address)
+      return ''
+    })
+    const text = replaceEnded(words, /!?\[IMG[^\]]*\]/g, ']', () => '')
+      .replace(/\n{2,}/g, '\n')
+      .trim()
+    const images = union(message.images, found)
+    return text || images.length ? { ...message, content: text, images } : []
+  })
+}
+
+export function attachMusicCards<Message extends NewMessage>(messages: Message[]): Message[] {
+  return messages.map((message) => {
+    // Histories are long, and few messages can hold a song
+    const mayHoldSong = message.role === 'assistant' && /\[music:|:\/\//.test(message.content)
+    const musicCard = mayHoldSong && parseMusicCard(message.content)
+    return musicCard ? { ...message, musicCard } : message
+  })
+}
+
+/** The received messages that no local one covers. One without a time is known by its text. */
+export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
+  const times = { user: new Set<number>(), assistant: new Set<number>() }
+  for (const { role, ts } of local) times[role].add(ts)
+  const unknown = liftImages(received.filter(({ role, ts }) => !times[role].has(ts)))
+  if (unknown.every(({ ts }) => ts)) return unknown
+  const wordsOf = ({ content, images = [] }: PrivateMessage) => content.trim() || images.join()
+  const texts = new Set(local.map(wordsOf))
+  return unknown.filter((message) => {
+    const isNew = message.ts > 0 || !texts.has(wordsOf(message))
+    texts.add(wordsOf(message))
+    return isNew
+  })
+}

@@ -1,0 +1,53 @@
+import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
+import type { CopiedMessage, PrivateChatRequest } from '../../contract/privateChat.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
+import { at, checked, formOf, queryOf, slow } from '../shell/requestTable.ts'
+
+/** For what is asked again at the next natural occasion anyway. */
+const background = { ...slow, retries: 0 }
+
+export const privateChatClient = {
+  /** A streamed reply. The caller does the retries and ends a silent request through `signal`. */
+  reply: (body: PrivateChatRequest, signal?: AbortSignal) => fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
+
+  /** `isWhole` also asks for the exchanges that no device has handed over yet. */
+  history: checked(
+    (reply) => recordOf(reply).messages,
+    (agentId: string, isWhole: boolean) => ['GET', `/api/agent/history${queryOf({ agentId, whole: isWhole ? 1 : '' })}`],
+  ),
+  importHistory: checked(recordOf, (agentId: string, messages: CopiedMessage[], removed?: number[]) => [
+    'POST',
+    '/api/agent/history/import',
+    { agentId, messages, removed },
+  ]),
+  pushedMessages: checked(
+    (reply) => reply,
+    (agentId: string) => ['GET', at`/api/chat/${agentId}/history`],
+  ),
+
+  uploadImage: checked(
+    (reply) => textOf(recordOf(reply).url),
+    (file: File) => ['POST', '/api/agent/upload_image', formOf('image', file)],
+    slow,
+  ),
+
+  memories: checked(
+    (reply) => textsOf(recordOf(reply).memories),
+    (agentId: string) => ['GET', `/api/agent/memory${queryOf({ agentId })}`],
+  ),
+  clearMemories: checked(recordOf, (agentId: string) => ['DELETE', `/api/agent/memory${queryOf({ agentId })}`]),
+  forgetExchange: checked(recordOf, (agentId: string, text: string, assistant_text: string) => [
+    'POST',
+    '/api/agent/memory/remove',
+    { agentId, text, assistant_text },
+  ]),
+
+  proactiveStatus: checked(recordOf, () => ['GET', '/api/proactive/status']),
+  proactiveLine: checked(recordOf, (body: object) => ['POST', '/api/agent/proactive', body], background),
+  greeting: checked(
+    (reply) => textOf(recordOf(reply).msg).trim(),
+    (slug: string, context: object[]) => ['POST', '/api/agent/context-greeting', { slug, context }],
+    background,
+  ),
+  tellWeather: checked(recordOf, (weather: object) => ['PUT', '/api/user/weather', weather]),
+}

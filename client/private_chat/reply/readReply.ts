@@ -1,0 +1,94 @@
+import { type PrivateChatStreamEvent, privateChatEventOf } from '../../../contract/privateChat.ts'
+import { contextTiersOf } from '../../conversation/chatkit/contextTiers.ts'
+import { countMemoryTip, isMemoryTipDone, memoryTipVisible } from '../../conversation/chatkit/memoryTip.ts'
+import { waitForPictures } from '../../conversation/chatkit/waitForPictures.ts'
+import { readDataLines } from '../../kit/dataLines.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { liftImages, type NewMessage, type PrivateMessage } from '../history/privateMessage.ts'
+import { takeOwnPictures } from '../replyText.ts'
+import type { ChatState } from '../useChatState.ts'
+import { foldReply, newReply } from './foldReply.ts'
+import type { WatchedRequest } from './postReply.ts'
+import { addToAlbum, attachReplyPictures } from './replyPictures.ts'
+
+async function countTip({ chatKey, displayName }: ChatState) {
+  if (memoryTipVisible.value || isMemoryTipDone()) return
+  const tier = contextTiersOf(await apiClient.getContextTier()).tierOf(`agent_${chatKey}`)
+  if (tier?.id !== 'pro') countMemoryTip(chatKey, displayName.value)
+}
+
+/**
+ * Turns a streamed answer into bubbles while it arrives, and notes them in `bubbles`. False when the stream broke and
+ * the send has to be made again.
+ */
+export async function readReply(chat: ChatState, response: Response, request: WatchedRequest, bubbles: PrivateMessage[]): Promise<boolean> {
+  const { history, agent, pendingText, isReplying, joined } = chat
+  const start = history.nextTime()
+  let reply = newReply
+
+  function addBubbles(texts: string[]) {
+    const added = texts.map((content): NewMessage => ({ role: 'assistant', content }))
+    bubbles.push(...history.append(...liftImages(added)))
+    addToAlbum(texts.flatMap((text) => takeOwnPictures(text).pictures), agent.value.name)
+  }
+
+  function end() {
+    attachReplyPictures(history, reply.pictures, start, agent.value.name)
+    pendingText.value = ''
+    isReplying.value = false
+  }
+
+  function react(event: PrivateChatStreamEvent) {
+    switch (event.type) {
+      case 'done':
+        end()
+        void refreshCredits()
+        countTip(chat).catch(() => {}) // The tip can wait for the next reply
+        break
+      case 'error':
+        chat.failureText.value = event.error || '出错了，请重试'
+        break
+      case 'content_intercepted':
+        showToast(event.message || '这条回复内容有问题，已自动拦截', 'error')
+        break
+      case 'safety_intervention':
+        joined.interruptCall?.(event.ai_reply)
+        chat.safety.showSafety(event)
+        break
+      case 'big_event':
+        chat.bigEvent.value = event.event
+        break
+    }
+  }
+
+  async function take(event: PrivateChatStreamEvent) {
+    const wasEnded = reply.isEnded
+    reply = foldReply(reply, event, chat.isOneBubble.value)
+    if (event.type !== 'content') await waitForPictures(reply.finished.flatMap((text) => takeOwnPictures(text).pictures))
+    addBubbles(reply.finished)
+    // After its end the screen may be showing the next reply already
+    if (!wasEnded) {
+      pendingText.value = reply.pending
+      isReplying.value = !reply.isEnded
+    }
+    react(event)
+  }
+
+  // Waiting for a picture holds back the events behind it
+  let taking = Promise.resolve()
+  const enqueue = (value: unknown) => {
+    const event = privateChatEventOf(value)
+    if (event) taking = taking.then(() => take(event)).catch(console.error)
+  }
+  const isComplete = await readDataLines(response.body, enqueue, request.arm).catch(() => false)
+  await taking
+
+  if (reply.isEnded) return true
+  // What closing the screen has cut off, the service still has whole
+  if (!isComplete && (!reply.hasContent || chat.isClosed())) return false
+  addBubbles([reply.pending].filter((text) => text.trim()))
+  end()
+  return true
+}

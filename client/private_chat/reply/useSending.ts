@@ -1,0 +1,117 @@
+import { onScopeDispose } from 'vue'
+import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { newKey } from '../../kit/ids.ts'
+import { lifeClient } from '../../life/lifeClient.ts'
+import { authFetch } from '../../shell/authFetch.ts'
+import { cloudServiceBase } from '../../shell/config.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import type { PrivateMessage } from '../history/privateMessage.ts'
+import type { ChatState } from '../useChatState.ts'
+import { postReply, refusalText, type WatchedRequest, watchedRequest } from './postReply.ts'
+import { readReply } from './readReply.ts'
+
+/** Counts a message for the daily tasks. */
+function reportChat() {
+  if (!cloudServiceBase) return
+  const address = `${cloudServiceBase}/api/activities/chat-report`
+  authFetch(address, jsonPost({}), { retries: 0, silent: true }).catch(() => {})
+}
+
+/** The user's sends: one at a time, each under one id through all its repeats. */
+export function useSending(chat: ChatState) {
+  const { history, chatKey, draft, pendingImages, pendingStickerId, quote, isReplying, pendingText, failureText } = chat
+  let lastBody: PrivateChatRequest | undefined
+  let running: WatchedRequest | undefined
+  let isPreparing = false
+  onScopeDispose(() => running?.abort())
+
+  /** One attempt. Gives the failure text of a connection that broke, in which case a repeat may help. */
+  async function attempt(body: PrivateChatRequest): Promise<string | undefined> {
+    const request = watchedRequest()
+    const bubbles: PrivateMessage[] = []
+    running = request
+    isReplying.value = true
+    pendingText.value = ''
+    failureText.value = ''
+    chat.bigEvent.value = undefined
+    try {
+      const response = await postReply(body, request, (notice) => {
+        pendingText.value = notice
+      })
+      if (!response.ok) {
+        failureText.value = await refusalText(response)
+        isReplying.value = false
+        return
+      }
+      if (await readReply(chat, response, request, bubbles)) return
+    } catch {
+      // No answer came; the signal tells why
+    } finally {
+      request.disarm()
+    }
+    history.remove(bubbles) // The repeat brings the reply from its beginning
+    isReplying.value = false
+    pendingText.value = ''
+    return request.signal.aborted ? '连接超时了，这条没收到回复' : '网络中断了，这条没收到回复'
+  }
+
+  async function resend(body: PrivateChatRequest) {
+    const failure = await attempt(body)
+    if (failure) failureText.value = failure
+  }
+
+  async function askForDiary() {
+    const { success, msg, unlocked } = await lifeClient.askDiary(chatKey)
+    if (!success || !msg) return
+    history.append({ role: 'assistant', content: msg })
+    if (unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
+  }
+
+  /** Moves what the user has put together into a new message, and gives the request for it. */
+  function takeMessage(text: string): PrivateChatRequest {
+    const images = pendingImages.value.length ? pendingImages.value : undefined
+    const ts = history.nextTime()
+    const body: PrivateChatRequest = {
+      ...chat.requestFor(text, SENT_HISTORY),
+      client_msg_id: `pc-${ts}-${newKey('').slice(0, 8)}`,
+      images,
+      sticker_id: pendingStickerId.value || undefined,
+    }
+    history.append({ role: 'user', content: text, ts, images, replyTo: quote.value })
+    quote.value = undefined
+    pendingImages.value = []
+    pendingStickerId.value = ''
+    return body
+  }
+
+  /** Sends the draft. A quiet send doesn't come from the keyboard, and leaves that closed. */
+  async function sendPrivateMessage({ isQuiet = false } = {}) {
+    const text = draft.value.trim()
+    const hasPictures = pendingImages.value.length > 0
+    if ((!text && !hasPictures) || isReplying.value || isPreparing) return
+    draft.value = ''
+    if (!isQuiet) chat.input.value?.keepWriting()
+    if (!hasPictures && text.includes('日记')) {
+      isPreparing = true
+      await askForDiary().catch(() => {}) // An agent without a life has no diary
+      isPreparing = false
+    }
+    window.__petNotify?.('chat', chat.agent.value.name)
+    lifeClient.chatPing(chatKey)
+    const body = takeMessage(text)
+    lastBody = body
+    chat.scrollToEnd()
+    reportChat()
+    if (await attempt(body)) await resend(body)
+  }
+
+  async function retryLastSend() {
+    if (!lastBody || isReplying.value) return
+    await resend(lastBody).catch(() => {
+      failureText.value = '还是没发出去，请检查网络'
+    })
+  }
+
+  return { sendPrivateMessage, retryLastSend }
+}

@@ -1,0 +1,78 @@
+import { shallowRef } from 'vue'
+import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
+import { copyText } from '../../kit/clipboard.ts'
+import type { Action } from '../../kit/ui/actions.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import type { PrivateMessage } from '../history/privateMessage.ts'
+import { privateChatClient } from '../privateChatClient.ts'
+import type { ChatState } from '../useChatState.ts'
+
+const RECALL_MS = 120_000
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** A user's message with the replies that directly follow it; a reply alone. Empty when the message is gone. */
+function exchangeOf(messages: PrivateMessage[], { id, role }: PrivateMessage): PrivateMessage[] {
+  const from = messages.findIndex((message) => message.id === id)
+  if (from < 0) return []
+  if (role === 'assistant') return messages.slice(from, from + 1)
+  const next = messages.findIndex((message, place) => place > from && message.role === 'user')
+  return messages.slice(from, next < 0 ? undefined : next)
+}
+
+/** The menu of a pressed bubble, and what its items do. */
+export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
+  const { chatKey, agent, history, quote, draft, editedId, isReplying } = chat
+  const menu = shallowRef<{ at: Point; actions: Action[] }>()
+
+  /** Takes an exchange out of the chat and out of the agent's memory. */
+  async function recallMessage(message: PrivateMessage) {
+    const exchange = exchangeOf(history.messages.value, message)
+    history.remove(exchange)
+    if (!message.content) return
+    const replies = exchange.filter(({ role }) => role === 'assistant').map(({ content }) => content)
+    await privateChatClient
+      .forgetExchange(chatKey, message.content, replies.join('\n'))
+      .catch((failure) => console.warn('The agent could not be made to forget', failure))
+  }
+
+  async function commitEdit(message: PrivateMessage, edited: string) {
+    const text = edited.trim()
+    if (!text) return
+    // The old exchange would be gone, and the new text couldn't be sent
+    if (isReplying.value) return showToast('等 ta 说完再修改吧')
+    editedId.value = undefined
+    await recallMessage(message)
+    const unsent = draft.value
+    draft.value = text
+    const sending = send()
+    draft.value ||= unsent
+    await sending
+  }
+
+  function openMessageMenu(message: PrivateMessage, at: Point) {
+    const { id, role, content, ts } = message
+    const sender = role === 'user' ? '你' : agent.value.name || 'ta'
+    const startQuote = () => {
+      quote.value = { role: sender, content: content.slice(0, 100) }
+    }
+    const startEdit = () => {
+      editedId.value = id
+    }
+    const actions: Action[] = [
+      { label: '引用', run: startQuote },
+      { label: '复制', run: () => copyText(content) },
+      role === 'user'
+        ? { label: '编辑', divided: true, run: startEdit }
+        : { label: '举报', divided: true, run: () => reportMessage(content) },
+      ...(Date.now() - ts < RECALL_MS ? [{ label: '撤回', run: () => recallMessage(message) }] : []),
+      { label: '删除', divided: true, danger: true, run: () => history.remove([message]) },
+    ]
+    menu.value = { at, actions }
+  }
+
+  return { menu, openMessageMenu, commitEdit }
+}

@@ -1,0 +1,90 @@
+import { onMounted, ref, watch } from 'vue'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { localDate, sleep } from '../../kit/time.ts'
+import { useEvery } from '../../kit/useEvery.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { userStore } from '../../shell/stores/userStore.ts'
+import { privateChatClient } from '../privateChatClient.ts'
+import type { ChatState } from '../useChatState.ts'
+import { isProactive, isTimeToSpeak, proactiveCheckRequest } from './proactive.ts'
+
+const CHECK_MS = 30_000
+const PREVIEW_MS = 3000
+const FOLLOW_UP_MS = 60_000
+const FIRST_LOOK_MS = 800
+const NEXT_LOOK_MS = 500
+const MORE_LOOKS = 10
+
+/** What the agent says unasked while the chat is open. Nothing here tells of a failure: the next occasion asks again. */
+export function useUnprompted({ chatKey, agent, history, isReplying, scrollToEnd }: ChatState, greets: boolean) {
+  const { messages } = history
+  /** Shown as a preview before it becomes a message. */
+  const proactiveLine = ref('')
+  const greetingTimer = useTimeout()
+  let isSwitchedOn = false
+  let isChecking = false
+  let lastActivityAt = Date.now()
+  const isSpeaking = () => isReplying.value || proactiveLine.value !== ''
+
+  watch(
+    () => messages.value.length,
+    (count, before) => {
+      lastActivityAt = Date.now()
+      if (count > before) scrollToEnd()
+    },
+  )
+
+  async function loadProactiveSwitch() {
+    try {
+      isSwitchedOn = isProactive(await privateChatClient.proactiveStatus(), agent.value)
+    } catch (failure) {
+      console.warn('The proactive status could not be read', failure)
+    }
+  }
+
+  async function runProactiveCheck() {
+    if (!isSwitchedOn || isChecking || isSpeaking() || !isTimeToSpeak(messages.value, Date.now() - lastActivityAt)) return
+    isChecking = true
+    const request = proactiveCheckRequest(agent.value, messages.value, userStore.username, lastActivityAt)
+    const { triggered, content } = recordOf(await privateChatClient.proactiveLine(request).catch(() => undefined))
+    isChecking = false
+    if (!triggered) return
+    lastActivityAt = Date.now()
+    proactiveLine.value = textOf(content)
+    await sleep(PREVIEW_MS)
+    if (proactiveLine.value) history.append({ role: 'assistant', content: proactiveLine.value })
+    proactiveLine.value = ''
+  }
+
+  async function requestDailyGreeting() {
+    const dayKey = `pc_greet_day_${chatKey}`
+    if (isSpeaking() || deviceStorage.text(dayKey) === localDate()) return
+    const context = messages.value.slice(-8).map(({ role, content }) => ({ role, content }))
+    const content = await privateChatClient.greeting(chatKey, context).catch(() => '')
+    // Another opening of the chat may have been greeted meanwhile
+    if (!content || deviceStorage.text(dayKey) === localDate()) return
+    history.append({ role: 'assistant', content })
+    deviceStorage.setText(dayKey, localDate())
+  }
+
+  /** The greeting waits for the delivered messages, which it has to follow. */
+  function greetWhenLoaded(looksLeft: number) {
+    if (window.__backendHistoryLoaded) void requestDailyGreeting()
+    else if (looksLeft > 0) greetingTimer.start(NEXT_LOOK_MS, () => greetWhenLoaded(looksLeft - 1))
+  }
+
+  async function pollFollowUp() {
+    const { fired } = recordOf(await apiClient.getFollowup(chatKey).catch(() => undefined))
+    if (fired) await history.loadPrivateHistory(agent.value.name)
+  }
+
+  useEvery(CHECK_MS, () => void runProactiveCheck())
+  useEvery(FOLLOW_UP_MS, () => void pollFollowUp())
+  onMounted(() => {
+    if (greets) greetingTimer.start(FIRST_LOOK_MS, () => greetWhenLoaded(MORE_LOOKS))
+  })
+
+  return { proactiveLine, loadProactiveSwitch }
+}

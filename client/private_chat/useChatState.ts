@@ -1,0 +1,116 @@
+import { computed, onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
+import { type Agent, displayedAgent } from '../../contract/agent.ts'
+import type { BigEvent } from '../../contract/life.ts'
+import type { PrivateChatRequest } from '../../contract/privateChat.ts'
+import { useMessageWindow } from '../conversation/chatkit/useMessageWindow.ts'
+import { useSafety } from '../conversation/chatkit/safety/useSafety.ts'
+import { deviceStorage } from '../kit/storage.ts'
+import { useTimeout } from '../kit/useTimeout.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
+import { userStore } from '../shell/stores/userStore.ts'
+import { historyText } from './cards/starCard.ts'
+import { privateHistoryOf } from './history/historyStore.ts'
+import type { PrivateMessage } from './history/privateMessage.ts'
+import { buildDisplayRows, type DisplayRow } from './list/displayRows.ts'
+import { type ChatVoice, playComfortVoice } from './tools/comfortVoice.ts'
+
+const MARK_MS = 1400
+
+/** What the pieces in the screen's slots offer it. Whatever is missing isn't done. */
+export interface Joined {
+  openLifePanel?: () => void
+  openVoiceCall?: () => void
+  openVoiceAssign?: () => void
+  /** A safety notice has come: ends an open call and speaks these words. */
+  interruptCall?: (words?: string) => void
+  /** Without it the service speaks with the voice of the agent's record. */
+  resolveChatVoice?: () => ChatVoice
+  tapBubble?: (row: DisplayRow) => void
+}
+
+interface TextBox {
+  box: HTMLTextAreaElement | null
+  focus: () => void
+  keepWriting: () => void
+}
+
+/** The state of one opening of the chat. `arrived` may be only a part of the agent's record. */
+export function useChatState(arrived: Agent) {
+  const chatKey = arrived.id
+  const record = computed(() => ({ ...arrived, ...agentStore.getAgentById(chatKey) }))
+  const agent = computed(() => displayedAgent(record.value))
+  const history = privateHistoryOf(chatKey)
+  const splitsActions = ref(false)
+  const rows = computed(() => buildDisplayRows(history.messages.value, splitsActions.value))
+  const view = useMessageWindow(
+    () => rows.value,
+    ({ key }) => key,
+  )
+  const joined = shallowReactive<Joined>({})
+  const foundRow = ref('')
+  const markTimer = useTimeout()
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+  })
+
+  return {
+    chatKey,
+    agent,
+    displayName: computed(() => agent.value.remark || agent.value.name || 'ta'),
+    history,
+    rows,
+    view,
+    scrollToEnd: () => view.scrollToLatest(true),
+    isClosed: () => isClosed,
+    joined,
+
+    /** The bubble decoration chosen in the skill chat. */
+    decoration: deviceStorage.text('bubbleStyle') ?? '',
+    splitsActions,
+    isOneBubble: ref(false),
+
+    input: shallowRef<TextBox | null>(null),
+    draft: ref(''),
+    quote: shallowRef<PrivateMessage['replyTo']>(),
+    pendingImages: shallowRef<string[]>([]),
+    pendingStickerId: ref(''),
+    /** Set by the voice piece: the hold-to-talk key stands in place of the text box, or a call is open. */
+    isVoiceInput: ref(false),
+    isCalling: ref(false),
+
+    isReplying: ref(false),
+    /** Reply text that isn't a bubble yet, or the notice of a retry. */
+    pendingText: ref(''),
+    failureText: ref(''),
+    bigEvent: shallowRef<BigEvent>(),
+    safety: useSafety((words) => void playComfortVoice(chatKey, words, joined.resolveChatVoice?.())),
+
+    isMemoryOpen: ref(false),
+    isSearchOpen: ref(false),
+    foundRow,
+    /** Brings a row into view and marks it for a moment. */
+    showRow({ key }: DisplayRow) {
+      void view.scrollToIndex(rows.value.findIndex((row) => row.key === key))
+      foundRow.value = key
+      markTimer.start(MARK_MS, () => {
+        foundRow.value = ''
+      })
+    },
+    /** The id of the message that is being edited. */
+    editedId: ref<number>(),
+
+    /** What every request for a reply holds, with the last `count` messages. */
+    requestFor: (message: string, count: number): PrivateChatRequest => ({
+      agent: record.value,
+      message,
+      history: history.messages.value
+        .slice(-count)
+        .map((earlier) => ({ role: earlier.role, content: historyText(earlier, userStore.username) })),
+      userName: userStore.username,
+      userAvatar: userStore.avatarUrl,
+    }),
+  }
+}
+
+export type ChatState = ReturnType<typeof useChatState>

@@ -1,0 +1,51 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { applyBubbleSettings } from '../conversation/chatkit/bubbleLook.ts'
+import { backgroundForms, chatBackgroundCss } from '../home/backgrounds/chatBackground.ts'
+import { setRootVariable } from '../kit/rootVariable.ts'
+import { type AppSettings, changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
+import { applyTheme } from '../shell/theme/theme.ts'
+import type { ChatState } from './useChatState.ts'
+
+/** What the user's settings mean for this chat: the two reply modes and the background. */
+export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed }: ChatState) {
+  const settings = shallowRef<AppSettings>({})
+
+  async function loadModes() {
+    try {
+      settings.value = await readSettings()
+      splitsActions.value = settings.value.split_action_messages === true
+      isOneBubble.value = Boolean(settings.value.chat_nosplit_agents?.[chatKey])
+      if (!isClosed()) applyBubbleSettings(settings.value)
+    } catch (failure) {
+      console.warn('The chat settings could not be read', failure)
+    }
+  }
+
+  const save = (change: (settings: AppSettings) => AppSettings) =>
+    void changeSettings(change).catch((failure) => console.warn('A chat setting could not be saved', failure))
+
+  function toggleSplitAction() {
+    const isOn = !splitsActions.value
+    splitsActions.value = isOn
+    save((stored) => ({ ...stored, split_action_messages: isOn }))
+  }
+
+  function toggleNoSplit() {
+    const isOn = !isOneBubble.value
+    isOneBubble.value = isOn
+    save((stored) => ({ ...stored, chat_nosplit_agents: withSwitch(stored.chat_nosplit_agents, chatKey, isOn) }))
+  }
+
+  const background = computed(() =>
+    chatBackgroundCss(agent.value.chatBackground || settings.value.chat_background_per_role?.[chatKey], backgroundForms.privateChat),
+  )
+  function applyChatBackground(image: string) {
+    setRootVariable('--chat-bg-image', image)
+    setRootVariable('--active-page-bg', image)
+    if (!image) applyTheme()
+  }
+  watch(background, applyChatBackground, { immediate: true })
+  onScopeDispose(() => applyChatBackground(''))
+
+  return { loadModes, toggleSplitAction, toggleNoSplit, hasOwnBackground: computed(() => background.value !== '') }
+}

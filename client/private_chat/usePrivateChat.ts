@@ -1,0 +1,91 @@
+import { type InjectionKey, inject, onMounted, provide, watchEffect } from 'vue'
+import { useRoute } from 'vue-router'
+import type { Agent } from '../../contract/agent.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
+import { chatInfo } from '../shell/stores/chatInfo.ts'
+import { refreshCredits } from '../shell/stores/userStore.ts'
+import { useCards } from './cards/useCards.ts'
+import { useSending } from './reply/useSending.ts'
+import { useAgentTools } from './tools/useAgentTools.ts'
+import { useMessageActions } from './tools/useMessageActions.ts'
+import { useUnprompted } from './unprompted/useUnprompted.ts'
+import { useChatState } from './useChatState.ts'
+import { useModes } from './useModes.ts'
+
+function createChat(arrived: Agent) {
+  const state = useChatState(arrived)
+  const sending = useSending(state)
+  return {
+    ...state,
+    ...sending,
+    ...useModes(state),
+    ...useAgentTools(state),
+    ...useMessageActions(state, sending.sendPrivateMessage),
+    ...useUnprompted(state, useRoute().query.noGreet !== '1'),
+    ...useCards(state),
+  }
+}
+
+export type PrivateChat = ReturnType<typeof createChat>
+
+const chatKey: InjectionKey<PrivateChat> = Symbol('private chat')
+
+/** For the shell, which keeps the record after the chat has closed. */
+function fillChatInfo(chat: PrivateChat) {
+  const { name, avatarImage, emoji = '' } = chat.agent.value
+  chatInfo.value = {
+    name: name || '智能体',
+    slug: chat.chatKey,
+    type: 'agent',
+    avatar: avatarImage ? '' : emoji,
+    avatarImage: avatarImage ?? '',
+    emoji,
+    tools: {
+      autoRead: true,
+      voiceCall: () => chat.joined.openVoiceCall?.(),
+      clearChat: () => void chat.clearPrivateChat(),
+      showMemory: () => {
+        chat.isMemoryOpen.value = !chat.isMemoryOpen.value
+      },
+      toggleSplitAction: chat.toggleSplitAction,
+      toggleNoSplit: chat.toggleNoSplit,
+      splitActionActive: chat.splitsActions.value,
+      noSplitActive: chat.isOneBubble.value,
+    },
+  }
+}
+
+/** Opens the chat with an agent, and provides it to the pieces of the screen. */
+export function providePrivateChat(arrived: Agent) {
+  const chat = createChat(arrived)
+  const { history } = chat
+  provide(chatKey, chat)
+
+  void history.loadPrivateHistory(chat.agent.value.name)
+  void chat.loadRelationship()
+  void history.loadPushedMessages().then(() => {
+    if (!chat.isClosed()) window.__backendHistoryLoaded = true
+  })
+  void agentStore.loadAgents() // Completes a record that was handed over in part
+  void chat.loadModes().then(chat.loadProactiveSwitch)
+  void refreshCredits()
+
+  watchEffect(() => fillChatInfo(chat))
+  window.__openLifePanel = () => {
+    if (!chat.isClosed()) chat.joined.openLifePanel?.()
+  }
+  onMounted(chat.scrollToEnd)
+  return chat
+}
+
+declare global {
+  interface Window {
+    __openLifePanel?: () => void
+  }
+}
+
+export function usePrivateChat(): PrivateChat {
+  const chat = inject(chatKey)
+  if (!chat) throw new Error('Only the pieces of the private chat screen can use its state')
+  return chat
+}

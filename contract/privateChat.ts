@@ -1,0 +1,83 @@
+import type { Agent } from './agent.ts'
+import { bigEventOf, type SafetyIntervention, safetyOf } from './chat.ts'
+import { fieldsOf, textOf, textsOf } from './fields.ts'
+import type { BigEvent } from './life.ts'
+
+/** How many earlier messages a user's send carries. */
+export const SENT_HISTORY = 20
+
+export interface HistoryLine {
+  role: 'user' | 'assistant'
+  content: string
+}
+
+/** Body of `POST /api/agent/private_chat`: the private chat, its card replies, the music chat and the plaza's trial. */
+export interface PrivateChatRequest {
+  agent: Agent
+  /** The user's text. In a card reply it is an instruction, and the card ends the history. */
+  message: string
+  history: HistoryLine[]
+  userName?: string
+  userAvatar?: string
+  /** The same in every repeat of one send. Card replies and the trial have none. */
+  client_msg_id?: string
+  images?: string[]
+  sticker_id?: string
+  music_context?: string
+  free_trial?: boolean
+}
+
+export type PrivateChatStreamEvent =
+  | { type: 'content' | 'segment'; content: string }
+  | { type: 'done' }
+  | { type: 'error'; error: string }
+  | { type: 'content_intercepted'; message: string }
+  | ({ type: 'safety_intervention' } & SafetyIntervention)
+  | { type: 'big_event'; event: BigEvent }
+  | { type: 'images'; images: string[] }
+  | { type: 'sticker'; url: string }
+
+/** Undefined for an event that says nothing, and for kinds that a newer service may send. */
+export function privateChatEventOf(value: unknown): PrivateChatStreamEvent | undefined {
+  const fields = fieldsOf(value)
+  const type = fields?.type
+  if (!fields) return
+  switch (type) {
+    case 'content':
+    case 'segment':
+      return { type, content: textOf(fields.content) }
+    case 'done':
+      return { type }
+    case 'error':
+      return { type, error: textOf(fields.error) }
+    case 'content_intercepted':
+      return { type, message: textOf(fields.message) }
+    case 'safety_intervention':
+      return { type, ...safetyOf(fields) }
+    case 'big_event': {
+      const event = bigEventOf(fields.event)
+      return event && { type, event }
+    }
+    case 'images':
+      return { type, images: textsOf([fields.images].flat()).filter(Boolean) }
+    case 'sticker':
+      return { type, url: textOf(fields.url) }
+    default:
+      return undefined
+  }
+}
+
+/** A message in the service's copy of a private chat; `ts` is the client's own time, in epoch milliseconds. */
+export interface CopiedMessage extends HistoryLine {
+  ts: number
+  images?: string[]
+}
+
+/** The weather where the user is. The numbers are null and the condition is empty when the forecast failed. */
+export interface WeatherRecord {
+  date: string
+  city: string
+  temp: number | null
+  condition: string
+  humidity: number | null
+}

@@ -1,0 +1,106 @@
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import { loggedIn } from '../../guards/authentication.ts'
+import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
+import { pictureEnding, pictureKind } from '../../guards/pictures.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import type { Service } from '../../service.ts'
+import { characters } from '../../store/characters.ts'
+import { facts } from '../../store/facts.ts'
+import { files } from '../../store/files.ts'
+import { importedMessages } from '../../store/importedMessages.ts'
+import { factsIn } from '../../writer/facts.ts'
+import { factWords } from '../../writer/factWords.ts'
+import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
+import { memoryKeeper } from '../skills/memoryKeeper.ts'
+import { ChatRequest, privateReplies, Role } from './replies.ts'
+
+/** The store counts microseconds, which have to stay safe integers. */
+const LATEST_TIME = 9e12
+
+const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
+const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
+const Asked = v.object({ agentId, whole: v.optional(v.string()) })
+const Import = v.object({
+  agentId,
+  messages: v.array(
+    v.object({ role: Role, content: v.string(), ts: Time, images: v.optional(v.array(v.string())) }),
+  ),
+  removed: v.optional(v.array(Time), []),
+})
+const Exchange = v.object({
+  agentId,
+  text: v.optional(v.string(), ''),
+  assistant_text: v.optional(v.string(), ''),
+})
+
+/** The one-to-one chat with an agent: replies, the copy of its history, its pictures and what the agent remembers. */
+export function privateChat(service: Service) {
+  const { store, now } = service
+  const records = store.use(characters)
+  const copies = store.use(importedMessages)
+  const known = store.use(facts)
+  const memory = memoryKeeper(service)
+  const reply = privateReplies(service)
+  const routes = new Hono<{ Variables: { account: number } }>()
+
+  function agentOf(account: number, id: string) {
+    const character = records.findCharacter(account, id)
+    if (!character) throw new Refusal(404, '没有这个角色')
+    return character
+  }
+
+  // The agent's record may hold its pictures as data addresses
+  routes.post('/private_chat', loggedIn, async (c) =>
+    reply(c, c.get('account'), await checkedBody(c, ChatRequest, { large: true })),
+  )
+
+  // A chat can also be held with an agent that isn't stored; it has no copy here
+  routes.get('/history', loggedIn, (c) => {
+    const query = checkedQuery(c, Asked)
+    const character = records.findCharacter(c.get('account'), query.agentId)
+    return c.json({
+      messages: character?.kind === 'agent' ? copies.list(character.id, query.whole === '1') : [],
+    })
+  })
+  routes.post('/history/import', loggedIn, async (c) => {
+    const body = await checkedBody(c, Import, { large: true })
+    const character = records.findCharacter(c.get('account'), body.agentId)
+    if (character?.kind === 'agent') copies.import(character.id, body.messages, body.removed)
+    return c.json({ success: true })
+  })
+
+  routes.post('/upload_image', loggedIn, async (c) => {
+    const bytes = await uploadedPicture(c, 'image')
+    const type = bytes && pictureKind(bytes)?.type
+    if (!bytes || !type) return c.json(noPicture, 400)
+    const id = store.use(files).add(c.get('account'), { purpose: 'uploaded', type, bytes }, now())
+    return c.json({ url: `/api/image/uploaded/${id}.${pictureEnding(type)}` })
+  })
+
+  routes.get('/memory', loggedIn, (c) => {
+    const character = agentOf(c.get('account'), checkedQuery(c, Asked).agentId)
+    const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
+    const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
+    return c.json({ memories: [...new Set([...noted, ...told.reverse()])].filter(Boolean) })
+  })
+  routes.delete('/memory', loggedIn, (c) => {
+    const { id } = agentOf(c.get('account'), checkedQuery(c, Asked).agentId)
+    store.transaction(() => {
+      records.change(id, { memory: '' })
+      known.clear(id)
+    })
+    return c.json({ success: true })
+  })
+  routes.post('/memory/remove', loggedIn, async (c) => {
+    const body = await checkedBody(c, Exchange)
+    const character = agentOf(c.get('account'), body.agentId)
+    store.transaction(() => {
+      for (const fact of factsIn(body.text, now())) known.remove(character.id, fact)
+      memory.forget(character, body.text, body.assistant_text)
+    })
+    return c.json({ success: true })
+  })
+
+  return routes
+}

@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto'
+import type { Context } from 'hono'
+import * as v from 'valibot'
+import { agentOf } from '../../../contract/agent.ts'
+import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
+import { sendDataLines } from '../../dataLines.ts'
+import { rateLimit } from '../../guards/limits.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
+import { paidWork } from '../../money/paidWork.ts'
+import type { Service } from '../../service.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import { describeAgent } from '../../store/characterRecord.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { interventionFor } from '../../writer/safety.ts'
+import type { Line, PromptSection, Scene } from '../../writer/scene.ts'
+import { replyWriter } from '../../writer/writer.ts'
+import { conversations } from '../chat/conversations.ts'
+import { earlierLines } from './lines.ts'
+
+const PICTURE_SURCHARGE = 2
+/** The plaza allows five trial lines a day with each role; this only keeps the free path from being an open door. */
+const TRIALS_A_DAY = 300
+const DAY_MS = 24 * 3600_000
+
+const Text = v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE))
+const Name = v.pipe(v.string(), v.maxLength(200))
+export const Role = v.pipe(
+  v.string(),
+  v.transform((role): Line['role'] => (role === 'user' ? 'user' : 'assistant')),
+)
+
+export const ChatRequest = v.object({
+  agent: v.looseObject({ id: v.union([v.pipe(Name, v.minLength(1)), v.number()]) }),
+  message: v.optional(Text, ''),
+  history: v.optional(v.pipe(v.array(v.object({ role: Role, content: v.string() })), v.maxLength(200)), []),
+  userName: v.optional(Name, ''),
+  client_msg_id: v.optional(Name),
+  images: v.optional(v.pipe(v.array(v.string()), v.maxLength(30)), []),
+  sticker_id: v.optional(Name),
+  music_context: v.optional(Text, ''),
+  free_trial: v.optional(v.boolean(), false),
+})
+type ChatRequest = v.InferOutput<typeof ChatRequest>
+
+const thanks = [
+  '收到啦，谢谢你。今天一下子就亮起来了。',
+  '怎么突然对我这么好？那我就不客气了，谢谢。',
+  '谢谢你想着我，我会记很久的。',
+]
+const thankForCard = ({ random }: Scene) => thanks[Math.floor(random() * thanks.length)] ?? ''
+
+/** The private chat's own sends carry the time of their message in their id. */
+const sentAtOf = (id: string) => Number(/^pc-(\d{13})-/.exec(id)?.[1]) || undefined
+
+/** A card reply has no id, and its `message` tells how to answer the card that ends the history. */
+function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
+  const card = client_msg_id || free_trial ? undefined : history.at(-1)
+  return card?.role === 'user'
+    ? {
+        text: card.content,
+        history: history.slice(0, -1),
+        writing: { instruction: message, fallback: thankForCard },
+      }
+    : { text: message, history, writing: {} }
+}
+
+/** Answers `PrivateChatRequest`s as streams. */
+export function privateReplies(service: Service) {
+  const { store, now } = service
+  const conversation = conversations(service)
+  const writer = replyWriter(service)
+  const pay = paidWork(service)
+  const trials = rateLimit(service, TRIALS_A_DAY, DAY_MS)
+
+  function sectionsOf({ account, agent }: StoredCharacter, { music_context }: ChatRequest): PromptSection[] {
+    const acts = agent?.splitAction || store.use(appSettings).read(account).split_action_messages
+    return [
+      { title: '动作', text: acts ? '可以写简短的动作和神态，放在全角括号（）里，括号里不加句号。' : '' },
+      { title: '音乐', text: music_context },
+    ]
+  }
+
+  /** The reply goes on when the reader leaves: a repeat with the same id then gets it whole, without a second charge. */
+  function fromStored(c: Context, character: StoredCharacter, body: ChatRequest) {
+    const { text, history, writing } = turnOf(body)
+    const id = body.client_msg_id || randomUUID()
+    const { images, sticker_id } = body
+    const accepted = conversation.accept(character, {
+      id,
+      text,
+      search: false,
+      extras: { images: images.length ? images : undefined },
+      sentAt: sentAtOf(id),
+      surcharge: images.length > (sticker_id ? 1 : 0) ? PICTURE_SURCHARGE : 0,
+    })
+    if (!accepted.done) {
+      const { need, credits } = accepted
+      return c.json({ success: false, error: '积分不足', need, credits }, 403)
+    }
+    return sendDataLines<PrivateChatStreamEvent>(c, async (send) => {
+      let isStreamed = false
+      const { reply, big_event, safety } = await conversation.answer(character.id, id, {
+        ...writing,
+        purpose: 'private-chat',
+        keepsMessage: true,
+        sections: sectionsOf(character, body),
+        lines: (stored) => [...earlierLines(history, stored.slice(0, -1), now()), ...stored.slice(-1)],
+        onPiece(content) {
+          isStreamed = true
+          send({ type: 'content', content })
+        },
+      })
+      if (!isStreamed && reply) send({ type: 'content', content: reply })
+      if (big_event) send({ type: 'big_event', event: big_event })
+      send({ type: 'done' })
+      // After `done`, since a notice makes the client drop text that isn't a bubble yet
+      if (safety) send({ type: 'safety_intervention', ...safety })
+    })
+  }
+
+  /** A character that this account doesn't hold speaks from the record in the request, and nothing is stored. */
+  function visitorOf(account: number, { agent }: ChatRequest): StoredCharacter {
+    return describeAgent({
+      id: 0,
+      account_id: account,
+      key: String(agent.id),
+      record: JSON.stringify(agentOf(agent) ?? {}),
+      memory: '',
+      auto_read: null,
+      read_until: 0,
+      extracted_until: 0,
+      created_at: now(),
+      updated_at: now(),
+    })
+  }
+
+  function fromVisitor(c: Context, character: StoredCharacter, body: ChatRequest) {
+    const { text, history, writing } = turnOf(body)
+    const intervention = interventionFor(text)
+    const bill = chatTurnBill(service, character.account, chatPlaceOf(character))
+    const price = body.free_trial || intervention ? 0 : bill.price
+    return pay.stream<PrivateChatStreamEvent>(c, { ...bill, price }, async (send, signal) => {
+      const said: Line = { role: 'user', content: text, at: now(), images: body.images }
+      const scene = conversation.sceneOf(character, [...earlierLines(history, [], now()), said])
+      scene.sections?.push(...sectionsOf(character, body))
+      const options = { ...writing, purpose: 'private-chat', signal }
+      for await (const content of writer.reply(character.account, scene, options))
+        send({ type: 'content', content })
+      send({ type: 'done' })
+      if (intervention) send({ type: 'safety_intervention', ...intervention })
+    })
+  }
+
+  function admitTrial(account: number, { agent }: ChatRequest) {
+    if (!String(agent.id).startsWith('plaza_')) throw new Refusal(400, '只有广场上的角色可以试聊')
+    if (trials.isReached(String(account))) throw new Refusal(429, '今日试聊已满，明天再来吧')
+    trials.count(String(account))
+  }
+
+  return (c: Context, account: number, body: ChatRequest) => {
+    if (!body.message.trim() && body.images.length === 0) throw new Refusal(400, '还没有写内容')
+    if (body.free_trial) admitTrial(account, body)
+    const stored = body.free_trial
+      ? undefined
+      : store.use(characters).findCharacter(account, String(body.agent.id))
+    return stored ? fromStored(c, stored, body) : fromVisitor(c, visitorOf(account, body), body)
+  }
+}
