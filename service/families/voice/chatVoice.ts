@@ -135,7 +135,7 @@ export function chatVoice(service: Service) {
         send({ type: 'content', content: written.slice(told.length) })
         told = written
       }
-      const { reply } = await conversation.answer(character.id, id, true, tell)
+      const { reply } = await conversation.answer(character.id, id, { onText: tell })
       if (!told) tell(reply) // A repeated turn gets the stored reply
       send({ type: 'done' })
     })
