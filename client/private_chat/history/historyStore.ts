@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
-import { starFromText } from '../cards/starCard.ts'
+import { starFromText } from '../cards/cardTexts.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 import { historyStorage } from './historyStorage.ts'
 import { attachMusicCards, liftImages, messagesOf, missingFrom, type NewMessage, nextMessageId, type PrivateMessage, stampMissingTimes, storedFormOf } from './privateMessage.ts'
@@ -26,7 +26,7 @@ function createHistory(agentId: string) {
 
   function withCards(list: PrivateMessage[]) {
     return attachMusicCards(list).map((message) => {
-      const star = message.role === 'user' && !message.star && starFromText(message.content, { id: agentId, name: agentName })
+      const star = message.role === 'user' && !message.star && starFromText(message.content, agentId, agentName)
       return star ? { ...message, star } : message
     })
   }

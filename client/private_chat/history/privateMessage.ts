@@ -3,12 +3,13 @@ import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from 
 import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import { replaceEnded } from '../../conversation/chatkit/markup.ts'
 import { parseMusicCard } from '../../conversation/chatkit/musicCard.ts'
-import { type PrivateStar, starOf } from '../cards/starCard.ts'
+import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
+import { starOf } from '../cards/cardTexts.ts'
 
 export interface PrivateMessage extends CopiedMessage {
   /** Names the message while the page lives, over all changes to it. */
   id: number
-  star?: PrivateStar
+  star?: StarCard
   /** `role` is the label of the quoted sender. */
   replyTo?: { role: string; content: string }
   giftBox?: GiftBox

@@ -1,6 +1,6 @@
 import type { Agent } from '../../../contract/agent.ts'
 import { type Fields, fieldsOf, listOf, numberOf } from '../../../contract/fields.ts'
-import { historyText } from '../cards/starCard.ts'
+import { historyText } from '../cards/cardTexts.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 
 const IDLE_MS = 120_000

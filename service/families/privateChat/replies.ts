@@ -14,7 +14,7 @@ import { appSettings } from '../../store/appSettings.ts'
 import { describeAgent } from '../../store/characterRecord.ts'
 import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { interventionFor } from '../../writer/safety.ts'
-import type { Line, PromptSection, Scene } from '../../writer/scene.ts'
+import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
 import { earlierLines } from './lines.ts'
@@ -44,13 +44,6 @@ export const ChatRequest = v.object({
 })
 type ChatRequest = v.InferOutput<typeof ChatRequest>
 
-const thanks = [
-  '收到啦，谢谢你。今天一下子就亮起来了。',
-  '怎么突然对我这么好？那我就不客气了，谢谢。',
-  '谢谢你想着我，我会记很久的。',
-]
-const thankForCard = ({ random }: Scene) => thanks[Math.floor(random() * thanks.length)] ?? ''
-
 /** The private chat's own sends carry the time of their message in their id. */
 const sentAtOf = (id: string) => Number(/^pc-(\d{13})-/.exec(id)?.[1]) || undefined
 
@@ -61,7 +54,7 @@ function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
     ? {
         text: card.content,
         history: history.slice(0, -1),
-        writing: { instruction: message, fallback: thankForCard },
+        writing: { instruction: message },
       }
     : { text: message, history, writing: {} }
 }

@@ -1,0 +1,35 @@
+import { privateChatEventOf } from '../../../contract/privateChat.ts'
+import { readDataLines } from '../../kit/dataLines.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { privateChatClient } from '../privateChatClient.ts'
+import { attachReplyPictures } from '../reply/replyPictures.ts'
+import type { ChatState } from '../useChatState.ts'
+
+const CARD_HISTORY = 8
+
+/** Lets the agent answer the card that was just added. The chat isn't busy meanwhile, and a failure stays silent. */
+export async function runCardReply({ history, agent, bigEvent, requestFor }: ChatState, instruction: string) {
+  const start = history.nextTime()
+  const pictures: string[] = []
+  let text = ''
+
+  function take(value: unknown) {
+    const event = privateChatEventOf(value)
+    if (event?.type === 'content') text += event.content
+    else if (event?.type === 'segment') text = event.content || text
+    else if (event?.type === 'big_event') bigEvent.value = event.event
+    else if (event?.type === 'images') pictures.push(...event.images)
+    else if (event?.type === 'sticker') pictures.push(event.url)
+  }
+
+  try {
+    const response = await privateChatClient.reply(requestFor(instruction, CARD_HISTORY))
+    if (!response.ok) return
+    await readDataLines(response.body, take)
+  } catch {
+    return
+  }
+  if (text.trim()) history.append({ role: 'assistant', content: text.trim() })
+  attachReplyPictures(history, pictures, start, agent.value.name)
+  void refreshCredits()
+}
