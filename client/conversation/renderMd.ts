@@ -1,5 +1,13 @@
 import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from './chatkit/markup.ts'
-import { codeRules, emphasisRule, flowing, isLink, repairedText, stickerRule, strongRule } from './chatkit/markupRules.ts'
+import {
+  codeRules,
+  emphasisRule,
+  flowing,
+  isLink,
+  repairedText,
+  stickerRule,
+  strongRule,
+} from './chatkit/markupRules.ts'
 import { withoutVoiceMarks } from './replyText.ts'
 
 /** Between the texts of messages that went out as one. */

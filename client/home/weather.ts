@@ -76,7 +76,10 @@ export async function askPlaceName({ lat, lng }: Position): Promise<string> {
 }
 
 /** The forecast's `current` block; undefined when it has none. */
-export async function askForecast({ lat, lng }: Position, current = 'temperature_2m,weather_code,relative_humidity_2m,wind_speed_10m'): Promise<Record<string, unknown> | undefined> {
+export async function askForecast(
+  { lat, lng }: Position,
+  current = 'temperature_2m,weather_code,relative_humidity_2m,wind_speed_10m',
+): Promise<Record<string, unknown> | undefined> {
   const query = { latitude: String(lat), longitude: String(lng), current, timezone: 'auto' }
   const answer = await ask(weatherBase, '/v1/forecast', query)
   return typeof answer.current === 'object' && answer.current ? { ...answer.current } : undefined

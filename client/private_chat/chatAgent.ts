@@ -27,7 +27,13 @@ export function resolveChatAgent(query: LocationQuery): Agent | Promise<Agent> |
   // Names aren't unique, so the id goes first
   const byName = () => agentStore.agents.find((agent) => name && agent.name === name)
   const avatar = textOf(query.avatar)
-  const stub = { id: id || name, name: name || id, emoji: textOf(query.emoji) || '?', avatarImage: avatar, avatar }
+  const stub = {
+    id: id || name,
+    name: name || id,
+    emoji: textOf(query.emoji) || '?',
+    avatarImage: avatar,
+    avatar,
+  }
   const known = id ? agentStore.getAgentById(id) : byName()
   return known ?? agentStore.findAgent(stub.id).then((found) => found ?? byName() ?? stub)
 }

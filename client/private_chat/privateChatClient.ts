@@ -8,12 +8,16 @@ const background = { ...slow, retries: 0 }
 
 export const privateChatClient = {
   /** A streamed reply. The caller does the retries and ends a silent request through `signal`. */
-  reply: (body: PrivateChatRequest, signal?: AbortSignal) => fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
+  reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
+    fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
 
   /** `isWhole` also asks for the exchanges that no device has handed over yet. */
   history: checked(
     (reply) => recordOf(reply).messages,
-    (agentId: string, isWhole: boolean) => ['GET', `/api/agent/history${queryOf({ agentId, whole: isWhole ? 1 : '' })}`],
+    (agentId: string, isWhole: boolean) => [
+      'GET',
+      `/api/agent/history${queryOf({ agentId, whole: isWhole ? 1 : '' })}`,
+    ],
   ),
   importHistory: checked(recordOf, (agentId: string, messages: CopiedMessage[], removed?: number[]) => [
     'POST',
@@ -35,7 +39,10 @@ export const privateChatClient = {
     (reply) => textsOf(recordOf(reply).memories),
     (agentId: string) => ['GET', `/api/agent/memory${queryOf({ agentId })}`],
   ),
-  clearMemories: checked(recordOf, (agentId: string) => ['DELETE', `/api/agent/memory${queryOf({ agentId })}`]),
+  clearMemories: checked(recordOf, (agentId: string) => [
+    'DELETE',
+    `/api/agent/memory${queryOf({ agentId })}`,
+  ]),
   forgetExchange: checked(recordOf, (agentId: string, text: string, assistant_text: string) => [
     'POST',
     '/api/agent/memory/remove',

@@ -1,5 +1,13 @@
 import { isPlainAddress, type MarkupRule, writeMarkup } from '../conversation/chatkit/markup.ts'
-import { codeRules, emphasisRule, flowing, isLink, repairedText, stickerRule, strongRule } from '../conversation/chatkit/markupRules.ts'
+import {
+  codeRules,
+  emphasisRule,
+  flowing,
+  isLink,
+  repairedText,
+  stickerRule,
+  strongRule,
+} from '../conversation/chatkit/markupRules.ts'
 import { actionPattern, cleanReplyText } from './replyText.ts'
 
 /** Under /pictures/ lie the pictures that come with the client. */

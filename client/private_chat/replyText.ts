@@ -14,7 +14,10 @@ export function splitActionParts(text: string): ActionPart[] {
   let from = 0
   for (const { 0: found, 1: wide, 2: narrow, index } of text.matchAll(actionPattern)) {
     if (narrow && text[index - 1] === ']') continue
-    parts.push({ text: text.slice(from, index), isAction: false }, { text: wide ?? narrow ?? '', isAction: true })
+    parts.push(
+      { text: text.slice(from, index), isAction: false },
+      { text: wide ?? narrow ?? '', isAction: true },
+    )
     from = index + found.length
   }
   parts.push({ text: text.slice(from), isAction: false })

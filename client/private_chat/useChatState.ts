@@ -2,8 +2,8 @@ import { computed, onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
 import { type Agent, displayedAgent } from '../../contract/agent.ts'
 import type { BigEvent } from '../../contract/life.ts'
 import type { PrivateChatRequest } from '../../contract/privateChat.ts'
-import { useMessageWindow } from '../conversation/chatkit/useMessageWindow.ts'
 import { useSafety } from '../conversation/chatkit/safety/useSafety.ts'
+import { useMessageWindow } from '../conversation/chatkit/useMessageWindow.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { useTimeout } from '../kit/useTimeout.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
@@ -12,7 +12,6 @@ import { historyText } from './cards/cardTexts.ts'
 import { privateHistoryOf } from './history/historyStore.ts'
 import type { PrivateMessage } from './history/privateMessage.ts'
 import { buildDisplayRows, type DisplayRow } from './list/displayRows.ts'
-import { type ChatVoice, playComfortVoice } from './tools/comfortVoice.ts'
 
 const MARK_MS = 1400
 
@@ -23,8 +22,8 @@ export interface Joined {
   openVoiceAssign?: () => void
   /** A safety notice has come: ends an open call and speaks these words. */
   interruptCall?: (words?: string) => void
-  /** Without it the service speaks with the voice of the agent's record. */
-  resolveChatVoice?: () => ChatVoice
+  /** Speaks the comforting words of a safety notice. */
+  speakComfort?: (words: string) => void
   tapBubble?: (row: DisplayRow) => void
 }
 
@@ -84,7 +83,7 @@ export function useChatState(arrived: Agent) {
     pendingText: ref(''),
     failureText: ref(''),
     bigEvent: shallowRef<BigEvent>(),
-    safety: useSafety((words) => void playComfortVoice(chatKey, words, joined.resolveChatVoice?.())),
+    safety: useSafety((words) => joined.speakComfort?.(words)),
 
     isMemoryOpen: ref(false),
     isSearchOpen: ref(false),

@@ -33,11 +33,17 @@ export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed 
   function toggleNoSplit() {
     const isOn = !isOneBubble.value
     isOneBubble.value = isOn
-    save((stored) => ({ ...stored, chat_nosplit_agents: withSwitch(stored.chat_nosplit_agents, chatKey, isOn) }))
+    save((stored) => ({
+      ...stored,
+      chat_nosplit_agents: withSwitch(stored.chat_nosplit_agents, chatKey, isOn),
+    }))
   }
 
   const background = computed(() =>
-    chatBackgroundCss(agent.value.chatBackground || settings.value.chat_background_per_role?.[chatKey], backgroundForms.privateChat),
+    chatBackgroundCss(
+      agent.value.chatBackground || settings.value.chat_background_per_role?.[chatKey],
+      backgroundForms.privateChat,
+    ),
   )
   function applyChatBackground(image: string) {
     setRootVariable('--chat-bg-image', image)
@@ -47,5 +53,10 @@ export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed 
   watch(background, applyChatBackground, { immediate: true })
   onScopeDispose(() => applyChatBackground(''))
 
-  return { loadModes, toggleSplitAction, toggleNoSplit, hasOwnBackground: computed(() => background.value !== '') }
+  return {
+    loadModes,
+    toggleSplitAction,
+    toggleNoSplit,
+    hasOwnBackground: computed(() => background.value !== ''),
+  }
 }

@@ -47,8 +47,14 @@ export const stickerRule: MarkupRule = {
   },
 }
 
-export const strongRule: MarkupRule = { pattern: /\*\*([^*]+)\*\*/g, make: (_, inner = '') => ({ kind: 'strong', inner }) }
-export const emphasisRule: MarkupRule = { pattern: /\*([^*]+)\*/g, make: (_, inner = '') => ({ kind: 'emphasis', inner }) }
+export const strongRule: MarkupRule = {
+  pattern: /\*\*([^*]+)\*\*/g,
+  make: (_, inner = '') => ({ kind: 'strong', inner }),
+}
+export const emphasisRule: MarkupRule = {
+  pattern: /\*([^*]+)\*/g,
+  make: (_, inner = '') => ({ kind: 'emphasis', inner }),
+}
 
 /** Models break lines at any width: only an empty line means a new one. */
 export const flowing: MarkupRule = { pattern: /\n+/g, make: (breaks) => (breaks.length > 1 ? '\n' : ' ') }

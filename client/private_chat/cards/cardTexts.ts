@@ -1,10 +1,21 @@
 import { fieldsOf, listOf, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { isStarCardText, readStarText, type StarCard, type StarResult } from '../../conversation/chatkit/coins/starCard.ts'
+import {
+  isStarCardText,
+  readStarText,
+  type StarCard,
+  type StarResult,
+} from '../../conversation/chatkit/coins/starCard.ts'
 import { type GiftSent, isGiftCardText } from '../../conversation/chatkit/gifts/giftCard.ts'
 
 function resultOf(value: unknown): StarResult {
   const { mid, amount, miss, ts, unreported } = recordOf(value)
-  return { mid: textOf(mid), amount: numberOf(amount, 0), miss: miss === true, ts: numberOf(ts, 0), unreported: optionalText(unreported) }
+  return {
+    mid: textOf(mid),
+    amount: numberOf(amount, 0),
+    miss: miss === true,
+    ts: numberOf(ts, 0),
+    unreported: optionalText(unreported),
+  }
 }
 
 /** A stored card. */
@@ -33,13 +44,18 @@ export function starFromText(text: string, targetId: string, targetName: string)
   return { kind, amount, targetId, targetName: targetName || '角色', note, opened: isTransfer, cover: {} }
 }
 
-export const isGiftMessage = ({ role, content }: { role: string; content: string }) => role === 'user' && isGiftCardText(content)
+export const isGiftMessage = ({ role, content }: { role: string; content: string }) =>
+  role === 'user' && isGiftCardText(content)
 
 /** The text of a message in the history of a request, where a card has to read as a sentence. */
-export function historyText({ content, star }: { content: string; star?: StarCard }, userName: string): string {
+export function historyText(
+  { content, star }: { content: string; star?: StarCard },
+  userName: string,
+): string {
   if (!star) return content
   const user = userName || '用户'
-  if (star.kind === 'transfer') return `${user}给你转了一笔 ⭐${star.amount} 星币${star.note ? `（附言:${star.note}）` : ''}`
+  if (star.kind === 'transfer')
+    return `${user}给你转了一笔 ⭐${star.amount} 星币${star.note ? `（附言:${star.note}）` : ''}`
   return `${user}发了一个红包（⭐${star.amount} 星币），${star.opened ? '你已领取了全部金额' : '还没拆'}`
 }
 
@@ -54,6 +70,7 @@ export function starInstruction({ kind, amount, note }: StarCard, userName: stri
 
 export function giftInstruction(sent: GiftSent, userName: string): string {
   const user = userName || '我'
-  if (sent.kind === 'takeout') return `是${user}刚刚给你点了外卖。按你的性格自然回应（期待、开心、感谢都可以），简短一两句。`
+  if (sent.kind === 'takeout')
+    return `是${user}刚刚给你点了外卖。按你的性格自然回应（期待、开心、感谢都可以），简短一两句。`
   return `是${user}刚刚送了你礼物（${sent.emoji || '🎁'}${sent.name}×${sent.qty || 1}）。按你的性格自然回应（开心、道谢、傲娇都可以），简短一两句。`
 }

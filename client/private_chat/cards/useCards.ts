@@ -2,7 +2,12 @@ import { computed, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { MusicCard } from '../../../contract/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
-import { privateStarCard, type StarMessage, type StarSent, starCardText } from '../../conversation/chatkit/coins/starCard.ts'
+import {
+  privateStarCard,
+  type StarMessage,
+  type StarSent,
+  starCardText,
+} from '../../conversation/chatkit/coins/starCard.ts'
 import type { GiftSent } from '../../conversation/chatkit/gifts/giftCard.ts'
 import { musicSession } from '../../shell/stores/musicSession.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
@@ -39,7 +44,10 @@ export function useCards(chat: ChatState) {
     const card = { ...star, targetId, targetName: star.targetName || agent.value.name || '角色' }
     const isTransfer = star.kind === 'transfer'
     const rp = isTransfer ? { ...card, opened: true } : { ...card, count: 1, members: [targetId] }
-    const save = () => history.update(id, { star: { ...card, opened: true, results: rp.results?.length ? rp.results : star.results } })
+    const save = () =>
+      history.update(id, {
+        star: { ...card, opened: true, results: rp.results?.length ? rp.results : star.results },
+      })
     openedStar.value = { msg: { ts, rp, transfer: isTransfer, redpacket: !isTransfer }, save }
   }
 

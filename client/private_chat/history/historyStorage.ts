@@ -32,7 +32,9 @@ export function historyStorage(agentId: string) {
     write(messages: PrivateMessage[]): 'whole' | 'reduced' | 'failed' {
       const stored = messages.map(storedFormOf)
       if (deviceStorage.setJson(key, stored)) return 'whole'
-      return reductions.some((reduce) => deviceStorage.setJson(key, stored.map(reduce))) ? 'reduced' : 'failed'
+      return reductions.some((reduce) => deviceStorage.setJson(key, stored.map(reduce)))
+        ? 'reduced'
+        : 'failed'
     },
     erase: () => deviceStorage.remove(key),
 

@@ -3,7 +3,17 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { starFromText } from '../cards/cardTexts.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 import { historyStorage } from './historyStorage.ts'
-import { attachMusicCards, liftImages, messagesOf, missingFrom, type NewMessage, nextMessageId, type PrivateMessage, stampMissingTimes, storedFormOf } from './privateMessage.ts'
+import {
+  attachMusicCards,
+  liftImages,
+  messagesOf,
+  missingFrom,
+  type NewMessage,
+  nextMessageId,
+  type PrivateMessage,
+  stampMissingTimes,
+  storedFormOf,
+} from './privateMessage.ts'
 
 declare global {
   interface Window {
@@ -26,7 +36,8 @@ function createHistory(agentId: string) {
 
   function withCards(list: PrivateMessage[]) {
     return attachMusicCards(list).map((message) => {
-      const star = message.role === 'user' && !message.star && starFromText(message.content, agentId, agentName)
+      const star =
+        message.role === 'user' && !message.star && starFromText(message.content, agentId, agentName)
       return star ? { ...message, star } : message
     })
   }
@@ -35,7 +46,11 @@ function createHistory(agentId: string) {
     window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
     const removed = storage.removed()
     try {
-      await privateChatClient.importHistory(agentId, messages.value.map(storedFormOf), removed.length ? removed : undefined)
+      await privateChatClient.importHistory(
+        agentId,
+        messages.value.map(storedFormOf),
+        removed.length ? removed : undefined,
+      )
       const confirmed = new Set(removed)
       storage.setRemoved(storage.removed().filter((ts) => !confirmed.has(ts)))
     } catch {
@@ -67,7 +82,10 @@ function createHistory(agentId: string) {
 
   function merge(received: PrivateMessage[]) {
     const removed = new Set([...justRemoved, ...storage.removed()])
-    const missing = missingFrom(messages.value, received.filter(({ ts }) => !removed.has(ts)))
+    const missing = missingFrom(
+      messages.value,
+      received.filter(({ ts }) => !removed.has(ts)),
+    )
     if (missing.length) {
       const added = withCards(stampMissingTimes(missing, nextTime()))
       change([...messages.value, ...added].sort((a, b) => a.ts - b.ts))
@@ -94,7 +112,9 @@ function createHistory(agentId: string) {
       agentName = name
       justRemoved = new Set(storage.removed())
       readStored()
-      const copy = await privateChatClient.history(agentId, messages.value.length === 0).catch(() => undefined)
+      const copy = await privateChatClient
+        .history(agentId, messages.value.length === 0)
+        .catch(() => undefined)
       const received = messagesOf(copy)
       merge(received)
       if (received.length && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
@@ -105,7 +125,14 @@ function createHistory(agentId: string) {
         const pushed = messagesOf(await privateChatClient.pushedMessages(agentId))
         merge(
           pushed
-            .map((item): PrivateMessage => ({ ...item, role: 'assistant', content: item.content.trim(), proactive: true }))
+            .map(
+              (item): PrivateMessage => ({
+                ...item,
+                role: 'assistant',
+                content: item.content.trim(),
+                proactive: true,
+              }),
+            )
             .filter(({ content, images }) => content || images?.length),
         )
       } catch (failure) {

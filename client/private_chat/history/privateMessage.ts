@@ -1,9 +1,9 @@
 import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/chat.ts'
 import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from '../../../contract/fields.ts'
 import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { replaceEnded } from '../../conversation/chatkit/markup.ts'
 import { parseMusicCard } from '../../conversation/chatkit/musicCard.ts'
-import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { starOf } from '../cards/cardTexts.ts'
 
 export interface PrivateMessage extends CopiedMessage {

@@ -4,7 +4,13 @@ import { privateChatClient } from '../privateChatClient.ts'
 import type { PrivateChat } from '../usePrivateChat.ts'
 
 /** How pictures and stickers get into the next message. */
-export function useAttachments({ input, draft, pendingImages, pendingStickerId, sendPrivateMessage }: PrivateChat) {
+export function useAttachments({
+  input,
+  draft,
+  pendingImages,
+  pendingStickerId,
+  sendPrivateMessage,
+}: PrivateChat) {
   const uploads = ref(0)
   /** The picture of the sticker whose id waits for the next send. */
   let stickerAddress = ''
@@ -45,7 +51,8 @@ export function useAttachments({ input, draft, pendingImages, pendingStickerId, 
   async function applyStickerPick(pick: StickerPick) {
     if (pick.fromLib) return addPictures([pick.url])
     if (pick.fromEmoji) return insertAtCaret(pick.text || pick.name)
-    if (!pick.fromSticker) return pick.builtin ? insertAtCaret(`[${pick.name}]`) : appendText(`![${pick.name}](${pick.url})`)
+    if (!pick.fromSticker)
+      return pick.builtin ? insertAtCaret(`[${pick.name}]`) : appendText(`![${pick.name}](${pick.url})`)
     pendingStickerId.value = pick.stickerId ?? ''
     stickerAddress = pick.url
     addPictures([pick.url])

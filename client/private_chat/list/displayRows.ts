@@ -27,7 +27,8 @@ function partsOf(message: PrivateMessage, splitsActions: boolean) {
   const actions = splitsActions ? splitActionParts(text) : []
   const texts = actions.length > 1 ? actions : text ? [{ text, isAction: false }] : []
   const parts = texts.map(({ text, isAction }) => ({ text, isAction, images: none }))
-  if (pictures.length || images.length) parts.push({ text: '', isAction: false, images: union(pictures, images) })
+  if (pictures.length || images.length)
+    parts.push({ text: '', isAction: false, images: union(pictures, images) })
   return parts
 }
 

@@ -13,7 +13,14 @@ export interface Reply {
   isEnded: boolean
 }
 
-export const newReply: Reply = { pending: '', finished: [], splitOff: 0, pictures: [], hasContent: false, isEnded: false }
+export const newReply: Reply = {
+  pending: '',
+  finished: [],
+  splitOff: 0,
+  pictures: [],
+  hasContent: false,
+  isEnded: false,
+}
 
 /** What one event does to a reply. With `isOneBubble` its text isn't split. */
 export function foldReply(before: Reply, event: PrivateChatStreamEvent, isOneBubble: boolean): Reply {
@@ -23,10 +30,21 @@ export function foldReply(before: Reply, event: PrivateChatStreamEvent, isOneBub
       const most = isOneBubble ? 0 : MOST_BUBBLES - 1 - reply.splitOff
       const { sentences, rest } = takeFinishedSentences(reply.pending + event.content, most)
       const hasContent = reply.hasContent || event.content.trim() !== ''
-      return { ...reply, pending: rest, finished: sentences, splitOff: reply.splitOff + sentences.length, hasContent }
+      return {
+        ...reply,
+        pending: rest,
+        finished: sentences,
+        splitOff: reply.splitOff + sentences.length,
+        hasContent,
+      }
     }
     case 'segment':
-      return { ...reply, pending: '', finished: event.content.trim() ? [event.content] : [], hasContent: true }
+      return {
+        ...reply,
+        pending: '',
+        finished: event.content.trim() ? [event.content] : [],
+        hasContent: true,
+      }
     case 'done': {
       const finished = isOneBubble
         ? [reply.pending.trim()].filter(Boolean)
@@ -39,7 +57,9 @@ export function foldReply(before: Reply, event: PrivateChatStreamEvent, isOneBub
       return { ...reply, pending: '', isEnded: true }
     case 'images':
     case 'sticker': {
-      const pictures = [...reply.pictures, ...(event.type === 'images' ? event.images : [event.url])].filter(Boolean)
+      const pictures = [...reply.pictures, ...(event.type === 'images' ? event.images : [event.url])].filter(
+        Boolean,
+      )
       return { ...reply, pictures, hasContent: reply.hasContent || pictures.length > 0 }
     }
     default:

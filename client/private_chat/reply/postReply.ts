@@ -25,7 +25,11 @@ export function watchedRequest() {
 export type WatchedRequest = ReturnType<typeof watchedRequest>
 
 /** Posts a send, again after one network failure and after two busy answers; `tell` gets the notices. */
-export async function postReply(body: PrivateChatRequest, request: WatchedRequest, tell: (notice: string) => void) {
+export async function postReply(
+  body: PrivateChatRequest,
+  request: WatchedRequest,
+  tell: (notice: string) => void,
+) {
   let hasRetried = false
   let busyRetries = 0
   for (;;) {

@@ -23,7 +23,12 @@ async function countTip({ chatKey, displayName }: ChatState) {
  * Turns a streamed answer into bubbles while it arrives, and notes them in `bubbles`. False when the stream broke and
  * the send has to be made again.
  */
-export async function readReply(chat: ChatState, response: Response, request: WatchedRequest, bubbles: PrivateMessage[]): Promise<boolean> {
+export async function readReply(
+  chat: ChatState,
+  response: Response,
+  request: WatchedRequest,
+  bubbles: PrivateMessage[],
+): Promise<boolean> {
   const { history, agent, pendingText, isReplying, joined } = chat
   const start = history.nextTime()
   let reply = newReply
@@ -31,7 +36,10 @@ export async function readReply(chat: ChatState, response: Response, request: Wa
   function addBubbles(texts: string[]) {
     const added = texts.map((content): NewMessage => ({ role: 'assistant', content }))
     bubbles.push(...history.append(...liftImages(added)))
-    addToAlbum(texts.flatMap((text) => takeOwnPictures(text).pictures), agent.value.name)
+    addToAlbum(
+      texts.flatMap((text) => takeOwnPictures(text).pictures),
+      agent.value.name,
+    )
   }
 
   function end() {
@@ -66,7 +74,8 @@ export async function readReply(chat: ChatState, response: Response, request: Wa
   async function take(event: PrivateChatStreamEvent) {
     const wasEnded = reply.isEnded
     reply = foldReply(reply, event, chat.isOneBubble.value)
-    if (event.type !== 'content') await waitForPictures(reply.finished.flatMap((text) => takeOwnPictures(text).pictures))
+    if (event.type !== 'content')
+      await waitForPictures(reply.finished.flatMap((text) => takeOwnPictures(text).pictures))
     addBubbles(reply.finished)
     // After its end the screen may be showing the next reply already
     if (!wasEnded) {

@@ -13,11 +13,23 @@ export function addToAlbum(addresses: string[], sourceName: string) {
 }
 
 /** Puts pictures on the last reply since the time `from`, or sends them as a message of their own. */
-export function attachReplyPictures(history: PrivateHistory, addresses: string[], from: number, agentName: string) {
+export function attachReplyPictures(
+  history: PrivateHistory,
+  addresses: string[],
+  from: number,
+  agentName: string,
+) {
   const pictures = union(addresses)
   if (pictures.length === 0) return
   const last = history.messages.value.findLast(({ role, ts }) => role === 'assistant' && ts >= from)
-  if (last) history.update(last.id, { images: union(last.images, pictures), content: last.content.trim() && last.content })
+  if (last)
+    history.update(last.id, {
+      images: union(last.images, pictures),
+      content: last.content.trim() && last.content,
+    })
   else history.append({ role: 'assistant', content: '', images: pictures })
-  addToAlbum(pictures.filter((address) => !isSticker(address)), agentName)
+  addToAlbum(
+    pictures.filter((address) => !isSticker(address)),
+    agentName,
+  )
 }

@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { newKey } from '../../kit/ids.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { authFetch } from '../../shell/authFetch.ts'
 import { cloudServiceBase } from '../../shell/config.ts'
@@ -20,7 +20,17 @@ function reportChat() {
 
 /** The user's sends: one at a time, each under one id through all its repeats. */
 export function useSending(chat: ChatState) {
-  const { history, chatKey, draft, pendingImages, pendingStickerId, quote, isReplying, pendingText, failureText } = chat
+  const {
+    history,
+    chatKey,
+    draft,
+    pendingImages,
+    pendingStickerId,
+    quote,
+    isReplying,
+    pendingText,
+    failureText,
+  } = chat
   let lastBody: PrivateChatRequest | undefined
   let running: WatchedRequest | undefined
   let isPreparing = false

@@ -14,7 +14,7 @@ const STRANGERS = '刚认识'
 function knownTextOf(since: string | undefined): string {
   if (!since) return STRANGERS
   const days = Math.floor((Date.now() - new Date(since).getTime()) / DAY_MS)
-  return `认识${days >= 1 ? days : 1}天`
+  return `认识${Math.max(1, days || 0)}天`
 }
 
 /** What acts on the agent and on the chat as a whole. */

@@ -17,8 +17,23 @@ export function isProactive(status: Fields, { id, name }: Agent): boolean {
 export const isTimeToSpeak = (messages: PrivateMessage[], idleMs: number) =>
   idleMs >= IDLE_MS && messages.slice(-3).filter(({ role }) => role === 'assistant').length < 2
 
-export function proactiveCheckRequest(agent: Agent, messages: PrivateMessage[], userName: string, lastActivity: number) {
-  const { id, name, emoji = '', identity = '', setting = '', backstory = '', appearance = '', tags = [], age = '' } = agent
+export function proactiveCheckRequest(
+  agent: Agent,
+  messages: PrivateMessage[],
+  userName: string,
+  lastActivity: number,
+) {
+  const {
+    id,
+    name,
+    emoji = '',
+    identity = '',
+    setting = '',
+    backstory = '',
+    appearance = '',
+    tags = [],
+    age = '',
+  } = agent
   const talkativeness = numberOf(agent.talkativeness, 0.5)
   return {
     groupId: `private_${id}`,

@@ -18,7 +18,10 @@ const NEXT_LOOK_MS = 500
 const MORE_LOOKS = 10
 
 /** What the agent says unasked while the chat is open. Nothing here tells of a failure: the next occasion asks again. */
-export function useUnprompted({ chatKey, agent, history, isReplying, scrollToEnd }: ChatState, greets: boolean) {
+export function useUnprompted(
+  { chatKey, agent, history, isReplying, scrollToEnd }: ChatState,
+  greets: boolean,
+) {
   const { messages } = history
   /** Shown as a preview before it becomes a message. */
   const proactiveLine = ref('')
@@ -45,10 +48,18 @@ export function useUnprompted({ chatKey, agent, history, isReplying, scrollToEnd
   }
 
   async function runProactiveCheck() {
-    if (!isSwitchedOn || isChecking || isSpeaking() || !isTimeToSpeak(messages.value, Date.now() - lastActivityAt)) return
+    if (
+      !isSwitchedOn ||
+      isChecking ||
+      isSpeaking() ||
+      !isTimeToSpeak(messages.value, Date.now() - lastActivityAt)
+    )
+      return
     isChecking = true
     const request = proactiveCheckRequest(agent.value, messages.value, userStore.username, lastActivityAt)
-    const { triggered, content } = recordOf(await privateChatClient.proactiveLine(request).catch(() => undefined))
+    const { triggered, content } = recordOf(
+      await privateChatClient.proactiveLine(request).catch(() => undefined),
+    )
     isChecking = false
     if (!triggered) return
     lastActivityAt = Date.now()

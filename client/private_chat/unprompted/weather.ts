@@ -15,7 +15,8 @@ async function mayLocate() {
   const { ok } = await askConsent(CONSENT, {
     title: '位置信息授权',
     body: '为了让 AI 知道你所在城市的天气与时间，我们需要获取你的精确定位。获取后，坐标将发送给第三方天气服务（BigDataCloud 逆地理编码、Open-Meteo 天气数据）并可能上传至我们的服务器供 AI 聊天感知使用。你也可以选择不使用定位。',
-    checkboxText: '我已阅读并单独同意：获取我的精确定位并发送上述第三方天气服务与我们的服务器（未勾选将不获取定位）',
+    checkboxText:
+      '我已阅读并单独同意：获取我的精确定位并发送上述第三方天气服务与我们的服务器（未勾选将不获取定位）',
   })
   if (ok) recordConsent(CONSENT)
   else showToast('未授权定位，天气感知已关闭，可在对话设置重新授权', 'info')
@@ -24,7 +25,9 @@ async function mayLocate() {
 
 async function lookUp(position: Position): Promise<WeatherRecord> {
   const city = await askPlaceName(position)
-  const current = await askForecast(position, 'temperature_2m,weather_code,relative_humidity_2m').catch(() => undefined)
+  const current = await askForecast(position, 'temperature_2m,weather_code,relative_humidity_2m').catch(
+    () => undefined,
+  )
   const temperature = optionalNumber(current?.temperature_2m)
   return {
     date: localDate(),

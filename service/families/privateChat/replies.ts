@@ -17,6 +17,8 @@ import { interventionFor } from '../../writer/safety.ts'
 import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
+import { chatBans } from '../safety/chatBans.ts'
+import { isOwnSticker, ownStickers } from '../stickers/ownStickers.ts'
 import { earlierLines } from './lines.ts'
 
 const PICTURE_SURCHARGE = 2
@@ -84,9 +86,12 @@ export function privateReplies(service: Service) {
       id,
       text,
       search: false,
-      extras: { images: images.length ? images : undefined },
+      extras: {
+        images: images.length ? images : undefined,
+        stickers: ownStickers(service).labelsFor(character.account, sticker_id, images),
+      },
       sentAt: sentAtOf(id),
-      surcharge: images.length > (sticker_id ? 1 : 0) ? PICTURE_SURCHARGE : 0,
+      surcharge: images.some((image) => !isOwnSticker(image)) ? PICTURE_SURCHARGE : 0,
     })
     if (!accepted.done) {
       const { need, credits } = accepted
@@ -154,6 +159,11 @@ export function privateReplies(service: Service) {
 
   return (c: Context, account: number, body: ChatRequest) => {
     if (!body.message.trim() && body.images.length === 0) throw new Refusal(400, '还没有写内容')
+    const ban = chatBans(service).banFor(account, body.message)
+    if (ban)
+      return sendDataLines<PrivateChatStreamEvent>(c, async (send) =>
+        send({ type: 'safety_intervention', ...ban }),
+      )
     if (body.free_trial) admitTrial(account, body)
     const stored = body.free_trial
       ? undefined
