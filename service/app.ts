@@ -4,8 +4,12 @@ import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
+
 import { coinShops } from './families/coins/shops.ts'
 import { starWallet } from './families/coins/wallet.ts'
+
+import { developer } from './families/developer.ts'
+
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
 import { health } from './families/health.ts'
@@ -20,10 +24,17 @@ import { idleTalk } from './families/proactive/idleTalk.ts'
 import { proactive } from './families/proactive/proactive.ts'
 import { safety } from './families/safety/safety.ts'
 import { server } from './families/server/server.ts'
+import { services } from './families/services/services.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
+
 import { market } from './families/stickers/market.ts'
 import { stickers } from './families/stickers/stickers.ts'
+
+import { appUpdate } from './families/updates/appUpdate.ts'
+import { frontendUpdate } from './families/updates/frontendUpdate.ts'
+import { contextTier } from './families/user/contextTier.ts'
+
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { chatVoice } from './families/voice/chatVoice.ts'
@@ -56,6 +67,11 @@ export function createApp(service: Service) {
   app.route('/api/server', server(service))
   app.route('/api/user', user(service))
   app.route('/api/settings', settings(service))
+  app.route('/api/user/context-tier', contextTier(service))
+  app.route('/api/services', services(service))
+  app.route('/api/app', appUpdate(service))
+  app.route('/api/frontend', frontendUpdate(service))
+  app.route('/api', developer(service))
   app.route('/api/health', health())
   app.route('/api/diagnostics', diagnostics(service))
   app.route('/api/agent/profile', agents(service))

@@ -4,12 +4,13 @@ import { createApp } from './app.ts'
 import { writerNotice } from './engines/endpoints.ts'
 import { loadEnvFile } from './envFile.ts'
 import { openService } from './openService.ts'
-import { pages } from './pages.ts'
+import { installedPages, pages } from './pages.ts'
 import { scheduler } from './scheduler.ts'
 
 const service = openService(loadEnvFile(process.env))
 const { settings } = service
 const app = createApp(service)
+app.route('/', installedPages(service))
 app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), settings))
 
 const stopJobs = scheduler(service).start()

@@ -2,13 +2,18 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { frontends } from './frontends.ts'
+import type { Service } from './service.ts'
 import type { ServiceSettings } from './settings.ts'
 
 const originOf = (address: string) => (/^https?:/i.test(address) ? new URL(address).origin : '')
 
 /** Pages run the scripts of this service only; the speech detector compiles its runtime in the page. */
-function contentPolicy({ cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase }: ServiceSettings) {
-  const parties = [cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase].map(originOf)
+function contentPolicy(settings: ServiceSettings) {
+  const { cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase, frontendManifestUrl } = settings
+  const parties = [cloudServiceBase, mediaStorageBase, weatherBase, geocodingBase, frontendManifestUrl].map(
+    originOf,
+  )
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
@@ -64,4 +69,18 @@ export function pages(folder: string, settings: ServiceSettings) {
     }),
   )
   return routes
+}
+
+/** The client that an update has installed. What it lacks, and everything while there is none, is left to the next handler. */
+export function installedPages(service: Service) {
+  const installed = frontends(service)
+  let served: { folder: string; routes: Hono } | undefined
+  return new Hono().get('*', async (c, next) => {
+    if (c.req.path === '/' || c.req.path === '/index.html') installed.beginStart()
+    const folder = installed.folder()
+    if (!folder) return next()
+    if (served?.folder !== folder) served = { folder, routes: pages(folder, service.settings) }
+    const response = await served.routes.fetch(c.req.raw, c.env)
+    return response.status === 404 ? next() : response
+  })
 }

@@ -16,6 +16,11 @@ export interface ServiceSettings {
   port: number
   dataFolder: string
   firstUser: { phone: string; password: string }
+  /** The login of the developer console. */
+  developer: { account: string; password: string }
+  /** Where newer versions are announced; empty for no updates. */
+  appManifestUrl: string
+  frontendManifestUrl: string
   /** The models of accounts that name none of their own. */
   models: Record<EngineKind, Endpoint | undefined>
   /** The speech model's voice for characters whose own it doesn't know. */
@@ -62,6 +67,12 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
       phone: environment.FIRST_USER_PHONE || '13800000000',
       password: environment.FIRST_USER_PASSWORD || '',
     },
+    developer: {
+      account: environment.DEVELOPER_ACCOUNT || 'developer',
+      password: environment.DEVELOPER_PASSWORD || '',
+    },
+    appManifestUrl: environment.APP_MANIFEST_URL || '',
+    frontendManifestUrl: environment.FRONTEND_MANIFEST_URL || '',
     models: modelsFrom(environment),
     speechVoice: environment.SPEECH_VOICE || 'alloy',
     oneTapLogin: environment.ONE_TAP_LOGIN === '1',

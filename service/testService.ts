@@ -10,10 +10,18 @@ import { accounts } from './store/accounts.ts'
 import { logins } from './store/logins.ts'
 import { Store } from './store/store.ts'
 
+/** What `/api/developer/login` takes in tests. */
+export const developerLogin = { account: 'developer', password: 'open-sesame' }
+
 /** A service of its own for one test, asked without a port. `logIn` makes an account and gives the header that names it. */
 export function testService(environment: NodeJS.ProcessEnv = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
-  const settings = settingsFrom({ REPLY_PACE: '0', ...environment, DATA_DIR: folder })
+  const settings = settingsFrom({
+    REPLY_PACE: '0',
+    DEVELOPER_PASSWORD: developerLogin.password,
+    ...environment,
+    DATA_DIR: folder,
+  })
   const service: Service = { store: new Store(folder), settings, now: () => Date.now() }
   onTestFinished(() => {
     service.store.close()

@@ -11,6 +11,8 @@
 /** The account that the service is started with. */
 export const FIRST_USER = { phone: '13800000000', password: 'paper-and-ink' }
 
+export const DEVELOPER = { account: 'developer', password: 'open-sesame' }
+
 const guidedScreens = [
   'home',
   'private-chat',

@@ -3,7 +3,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, renameSync, rmSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { FIRST_USER } from './login.mjs'
+import { DEVELOPER, FIRST_USER } from './login.mjs'
 
 const BUILD = process.env.DIST ?? 'dist'
 
@@ -34,6 +34,7 @@ export async function startService(settings, build = BUILD) {
       MODEL_BASE_URL: '',
       SPEECH_BASE_URL: '',
       CODES_PER_HOUR: '10000', // Every test registers a user of its own
+      DEVELOPER_PASSWORD: DEVELOPER.password,
       FIRST_USER_PHONE: FIRST_USER.phone,
       FIRST_USER_PASSWORD: FIRST_USER.password,
       ...settings,

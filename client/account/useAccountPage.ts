@@ -5,12 +5,21 @@ import { apiClient } from '../shell/apiClient.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore, isHiddenAgent } from '../shell/stores/agentStore.ts'
 import { readAppVersion } from './flows/appVersion.ts'
+import { useContextTiers } from './flows/useContextTiers.ts'
+import { usePaidServices } from './flows/usePaidServices.ts'
+import { useSupplement } from './flows/useSupplement.ts'
+import { useUpdateCheck } from './flows/useUpdateCheck.ts'
 
 function createAccountPage() {
   const notifyOnReply = ref(false)
   const version = ref('...')
   const skills = shallowRef<ListedSkill[]>([])
   const agents = shallowRef<Agent[]>([])
+  const tiers = useContextTiers()
+  const tierMode = ref('global')
+  const supplement = useSupplement()
+  const paidServices = usePaidServices()
+  const update = useUpdateCheck()
 
   const loadsInOrder = [
     async () => {
@@ -25,8 +34,9 @@ function createAccountPage() {
     async () => {
       agents.value = await agentStore.loadAgents(true)
     },
+    tiers.load,
   ]
-  const loadsSideBySide: (() => Promise<unknown>)[] = []
+  const loadsSideBySide: (() => Promise<unknown>)[] = [paidServices.load]
 
   async function load() {
     const keepDefaults = () => {}
@@ -40,6 +50,11 @@ function createAccountPage() {
     version,
     skills,
     agents,
+    tiers,
+    tierMode,
+    supplement,
+    paidServices,
+    update,
   }
 }
 

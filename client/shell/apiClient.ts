@@ -82,7 +82,11 @@ export const apiClient = {
   getUserProfile: json(() => ['GET', '/api/user/profile']),
   updateUserProfile: json((profile: object) => ['PUT', '/api/user/profile', profile]),
   getContextTier: json(() => ['GET', '/api/user/context-tier']),
-  setContextTier: json((tier: string, slug: string) => ['PUT', '/api/user/context-tier', { tier, slug }]),
+  setContextTier: json((tier: string | null, slug: string | null) => [
+    'PUT',
+    '/api/user/context-tier',
+    { tier, slug },
+  ]),
   getCredits: json(() => ['GET', '/api/user/credits']),
   topupCredits: json((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
 

@@ -16,7 +16,8 @@ export interface NativeBridge {
   startApkDownload: (encodedAddress: string) => void
   /** JSON text {status, percent}. */
   getDownloadProgress: () => string
-  installDownloadedApk: () => void
+  /** Not every version of the phone application answers. */
+  installDownloadedApk: () => boolean | undefined
   /** False when no package is waiting. */
   installPendingApk: () => boolean
 

@@ -1,7 +1,11 @@
 import { Hono } from 'hono'
-import { version as current } from '../../package.json'
+import { frontends } from '../frontends.ts'
 import type { Service } from '../service.ts'
 
-export function version(_service: Service) {
-  return new Hono().get('/', (c) => c.json({ version: current }))
+export function version(service: Service) {
+  const installed = frontends(service)
+  return new Hono().get('/', (c) => {
+    installed.confirmStart() // Every client asks as it starts
+    return c.json({ version: installed.version() })
+  })
 }

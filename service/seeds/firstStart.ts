@@ -1,5 +1,6 @@
 import type { Service } from '../service.ts'
 import { seedRuns } from '../store/seedRuns.ts'
+import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
 
 /**
@@ -13,6 +14,7 @@ export function seedFirstStart(service: Service) {
   const { store } = service
   store.transaction(() => {
     seedFirstUser(service)
+    seedDeveloperPassword(service)
     for (const [name, seed] of Object.entries(sharedSeeds)) if (store.use(seedRuns).claim(name)) seed(service)
   })
 }

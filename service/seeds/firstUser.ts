@@ -8,7 +8,7 @@ const letters = 'abcdefghijkmnpqrstuvwxyz'
 const digits = '23456789'
 
 /** Easy to copy from a console, with letters and digits as the login page wants them. */
-function randomPassword() {
+export function randomPassword() {
   const pick = (from: string) => from[randomInt(from.length)]
   return Array.from({ length: 14 }, (_, place) => pick(place % 3 === 2 ? digits : letters)).join('')
 }

@@ -1,40 +1,45 @@
+import { type TierId, tierCatalogue } from '../../contract/contextTiers.ts'
+import { characterRows } from './characterRows.ts'
 import type { Store } from './store.ts'
 
-/** How many rounds of a conversation a character keeps in mind, and what a round costs; in display order. */
-export const tierCatalogue = {
-  free: { rounds: 10, price: 2 },
-  standard: { rounds: 20, price: 4 },
-  advanced: { rounds: 40, price: 6 },
-  pro: { rounds: 60, price: 8 },
-}
+export { type TierId, tierCatalogue }
 
-export type TierId = keyof typeof tierCatalogue
+const tierKey = `iif(exists (select 1 from skill where character_id = character.id), key, 'agent_' || key)`
 
-const DEFAULT_KEY = ''
+const tierIn = (row: unknown) => (row as { tier: TierId } | undefined)?.tier
+const byKey = <Value>(rows: unknown[]): Record<string, Value> =>
+  Object.fromEntries((rows as { key: string; value: Value }[]).map(({ key, value }) => [key, value]))
 
 /** The tiers that an account has chosen. A character's key is a skill's slug, or "agent_" and an agent's id. */
-export function contextTiers({ db }: Store) {
-  const all = db.prepare('select character_key, tier from context_tier where account_id = ?')
-  const find = db.prepare('select tier from context_tier where account_id = ? and character_key = ?')
-  const write = db.prepare('insert or replace into context_tier values (?, ?, ?)')
-  const remove = db.prepare('delete from context_tier where account_id = ? and character_key = ?')
-  const chosen = (account: number, key: string) =>
-    (find.get(account, key) as { tier: TierId } | undefined)?.tier
+export function contextTiers(store: Store) {
+  const { db } = store
+  const characters = store.use(characterRows)
+  const findDefault = db.prepare('select tier from default_tier where account_id = ?')
+  const writeDefault = db.prepare('insert or replace into default_tier values (?, ?)')
+  const findOwn = db.prepare('select tier from character_tier where character_id = ? and character_key = ?')
+  const writeOwn = db.prepare('insert or replace into character_tier values (?, ?, ?)')
+  const removeOwn = db.prepare('delete from character_tier where character_id = ? and character_key = ?')
+  const overrides = db.prepare(
+    'select character_key as key, tier as value from character_tier join character on id = character_id where account_id = ?',
+  )
+  const rounds = db.prepare(`
+    select ${tierKey} as key, count(*) as value from chat_message join character on id = character_id
+    where account_id = ? and role = 'user' group by character.id`)
 
   return {
     /** The character's own tier, else the account's default; without a key the default. */
-    of: (account: number, key = DEFAULT_KEY): TierId =>
-      chosen(account, key) ?? chosen(account, DEFAULT_KEY) ?? 'free',
-    overrides: (account: number): Record<string, TierId> =>
-      Object.fromEntries(
-        (all.all(account) as { character_key: string; tier: TierId }[])
-          .filter(({ character_key }) => character_key !== DEFAULT_KEY)
-          .map(({ character_key, tier }) => [character_key, tier]),
-      ),
+    of(account: number, key = ''): TierId {
+      const id = characters.idOf(account, key)
+      return tierIn(findOwn.get(id ?? null, key)) ?? tierIn(findDefault.get(account)) ?? 'free'
+    },
+    overrides: (account: number) => byKey<TierId>(overrides.all(account)),
+    /** How often the user has spoken to each character. */
+    rounds: (account: number) => byKey<number>(rounds.all(account)),
     /** A null key means the default; a null tier drops the choice. */
     choose(account: number, key: string | null, tier: TierId | null) {
-      if (tier) write.run(account, key ?? DEFAULT_KEY, tier)
-      else remove.run(account, key ?? DEFAULT_KEY)
+      if (!key) writeDefault.run(account, tier ?? 'free')
+      else if (tier) writeOwn.run(characters.ensure(account, key), key, tier)
+      else removeOwn.run(characters.idOf(account, key) ?? null, key)
     },
   }
 }

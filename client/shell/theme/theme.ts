@@ -128,7 +128,7 @@ export function setTheme(id: string) {
 }
 
 /** The user's manual choice for today. A choice from another day has expired and is removed. */
-function manualMode(today: string): DayNight | undefined {
+export function manualMode(today = localDate()): DayNight | undefined {
   const { mode, date } = (deviceStorage.json(MANUAL_MODE) ?? {}) as Record<string, unknown>
   if ((mode === 'day' || mode === 'night') && date === today) return mode
   deviceStorage.remove(MANUAL_MODE)
@@ -176,6 +176,15 @@ function setDayNight(mode: DayNight) {
 
 /** Decides day or night again and shows it when it changed. */
 export const syncDayNight = () => setDayNight(decideDayNight())
+
+/** Fixes day or night until the date changes; without a mode the sun decides again. */
+export function setManualMode(mode?: DayNight) {
+  if (mode) deviceStorage.setJson(MANUAL_MODE, { mode, date: localDate() })
+  else deviceStorage.remove(MANUAL_MODE)
+  // That preset is dark at any hour, and would hide the choice
+  if (themeId === 'moonlight' && mode !== 'night') setTheme(defaultTheme.id)
+  syncDayNight()
+}
 
 /** Prepares the look. Called once, before anything is drawn. */
 export function startTheme() {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { storedKeyMark } from '../../../contract/settings.ts'
 import { appSettings } from '../../store/appSettings.ts'
-import { testService } from '../../testService.ts'
+import { developerLogin, testService } from '../../testService.ts'
 
 const model = {
   id: 'm1',
@@ -11,9 +11,10 @@ const model = {
   base_url: 'https://model.example/v1',
 }
 
-function settingsOwner() {
+async function settingsOwner() {
   const made = testService()
   const login = made.logIn()
+  await made.browser(login)('/api/developer/login', developerLogin)
   return {
     ...made,
     stored: () => made.store.use(appSettings).read(login.account),
@@ -22,7 +23,7 @@ function settingsOwner() {
 }
 
 test('model keys stay in the service when the record travels to a page and back', async () => {
-  const { ask, stored } = settingsOwner()
+  const { ask, stored } = await settingsOwner()
   const vision_model = { model_id: 'v', api_key: 'sk-vision', base_url: 'https://see.example' }
   await ask('/api/settings', {
     models: [{ ...model, api_key: 'sk-first' }],
@@ -41,6 +42,7 @@ test('model keys stay in the service when the record travels to a page and back'
   expect(stored()).toEqual({
     models: [second, { ...model, api_key: 'sk-first' }],
     vision_model,
+    active_model_id: '',
     later: { kept: true },
     font_size: 18,
   })
@@ -50,7 +52,7 @@ test('model keys stay in the service when the record travels to a page and back'
 })
 
 test('a stored key does not follow its model to another address', async () => {
-  const { ask, stored } = settingsOwner()
+  const { ask, stored } = await settingsOwner()
   const record = (entry: object) => ({ models: [entry], vision_model: entry, wan_model: entry })
   await ask('/api/settings', record({ ...model, api_key: 'sk-first' }))
   await ask(
@@ -63,15 +65,15 @@ test('a stored key does not follow its model to another address', async () => {
 test.each([[[]], ['text'], [{ success: false, error: '请先登录' }], [{ models: 'none' }]])(
   'what is no settings record changes nothing: %o',
   async (body) => {
-    const { ask, stored } = settingsOwner()
+    const { ask, stored } = await settingsOwner()
     await ask('/api/settings', { theme: 'dark' })
     expect(await ask('/api/settings', body)).toMatchObject({ status: 400, success: false })
-    expect(stored()).toEqual({ theme: 'dark' })
+    expect(stored()).toEqual({ theme: 'dark', models: [], active_model_id: '' })
   },
 )
 
 test('a trial uses the stored key for its own address and for no other', async () => {
-  const { ask } = settingsOwner()
+  const { ask } = await settingsOwner()
   await ask('/api/settings', { models: [{ ...model, api_key: 'sk-first' }] })
   const called = vi.fn<typeof fetch>(async () =>
     Response.json({ choices: [{ message: { content: '你好' } }] }),
@@ -94,7 +96,7 @@ test('a trial uses the stored key for its own address and for no other', async (
 })
 
 test('a refused trial tells the reason, and the diagnostics keep it', async () => {
-  const { ask } = settingsOwner()
+  const { ask } = await settingsOwner()
   vi.stubGlobal('fetch', async () => new Response('', { status: 401 }))
   const trial = { base_url: model.base_url, model_id: 'a-1', api_key: 'sk-wrong' }
   const { success, error } = await ask('/api/settings/test', trial)

@@ -1,9 +1,11 @@
 import { resolve } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { developerGate } from '../../guards/developer.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { storedKeyFor, withoutKeys, withStoredKeys } from './modelKeys.ts'
@@ -27,23 +29,40 @@ const Settings = v.pipe(
 )
 const Trial = v.object({ base_url: Text, model_id: Text, api_key: v.optional(Text, '') })
 
+/** They say where conversations are sent, so only the developer console changes them. */
+const modelFields = ['models', 'active_model_id', 'vision_model', 'wan_model'] as const
+
 export function settings(service: Service) {
   const records = service.store.use(appSettings)
+  const gate = developerGate(service)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
   // The chat offers drawing only when the record says so, and the process's picture model serves every account
   const defaults: AppSettings = service.settings.models.picture ? { wan_model: { enabled: true } } : {}
-  routes.get('/', (c) => c.json({ ...defaults, ...withoutKeys(records.read(c.get('account'))) }))
+  const shown = (stored: AppSettings) => ({ ...defaults, ...withoutKeys(stored) })
+  routes.get('/', (c) => c.json(shown(records.read(c.get('account')))))
 
   routes.post('/', async (c) => {
     const record = await checkedBody(c, Settings, { large: true })
     const account = c.get('account')
-    records.write(account, withStoredKeys(record as AppSettings, records.read(account)))
+    const stored = records.read(account)
+    const before = shown(stored)
+    if (modelFields.some((field) => field in record && !isDeepStrictEqual(record[field], before[field])))
+      gate.assertUnlocked(c)
+    // Leaving the models out is no way to remove them
+    const { models, active_model_id, vision_model, wan_model } = stored
+    records.write(account, {
+      models,
+      active_model_id,
+      vision_model,
+      wan_model,
+      ...withStoredKeys(record as AppSettings, stored),
+    })
     return c.json({ success: true })
   })
 
-  routes.post('/test', async (c) => {
+  routes.post('/test', gate.developersOnly, async (c) => {
     const trial = await checkedBody(c, Trial)
     const { base_url, model_id } = trial
     const isStored = trial.api_key === storedKeyMark

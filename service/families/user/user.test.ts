@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { credits } from '../../store/credits.ts'
-import { testService } from '../../testService.ts'
+import { developerLogin, testService } from '../../testService.ts'
 
 const png = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3])
 
@@ -56,6 +56,7 @@ test('models are listed without their keys and addresses', async () => {
     api_key: 'sk-1',
     base_url: 'https://a',
   }
+  await ask('/api/developer/login', developerLogin)
   await ask('/api/settings', { models: [model], active_model_id: 'm' })
   expect(await ask('/api/user/models')).toEqual({
     status: 200,

@@ -1,0 +1,25 @@
+import type { ModelTestResult } from '../../../contract/settings.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { failureText, judgeReply } from '../../shell/replies.ts'
+import { json, once, queryOf, raw } from '../../shell/requestTable.ts'
+import type { ModelAccess } from './models.ts'
+
+const login = once((account: string, password: string) => [
+  'POST',
+  '/api/developer/login',
+  { account, password },
+])
+
+export const developerClient = {
+  unlock: async (account: string, password: string) =>
+    judgeReply(await login(account, password), '账号或密码错误'),
+  /** Unheard, the service locks by itself after a while. */
+  lock: () => void fetch('/api/developer/lock', jsonPost({})).catch(() => {}),
+  testModel: ({ base_url, model_id, api_key }: ModelAccess) =>
+    apiClient.testModel<ModelTestResult>({ base_url, model_id, api_key }),
+  topup: raw((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
+  diagnoseAvatars: json((agent_id: string) => ['GET', `/api/moments/debug-avatar${queryOf({ agent_id })}`]),
+}
+
+export const reasonOf = (failure: unknown) => failureText(failure, '网络错误')

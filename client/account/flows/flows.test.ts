@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
+import { mountComposable } from '../../testing/mountScreen.ts'
+import { tierOptionsOf } from './tierOptions.ts'
+import { useContextTiers } from './useContextTiers.ts'
+import { usePaidServices } from './usePaidServices.ts'
+import { useSupplement } from './useSupplement.ts'
+
+const TIER = '/api/user/context-tier'
+
+test.each([
+  [undefined, ['基础档 2', '进阶档 4', '高级档 6', '专业档 8']],
+  [{ gold: { price: 9 }, pro: { price: 0 }, free: {} }, ['基础档 0', '专业档 0', 'gold 9']],
+])('known tiers come first, in their order: %o', (tiers, rows) => {
+  expect(tierOptionsOf(tiers).map(({ name, price }) => `${name} ${price}`)).toEqual(rows)
+})
+
+test('a refused tier is taken back, unless a later one was chosen', async () => {
+  const service = fakeService({
+    [`GET ${TIER}`]: { default: 'standard' },
+    [`PUT ${TIER}`]: refused(400, { error: '不行' }),
+  })
+  const { state: tiers, wait } = await mountComposable(() => useContextTiers())
+  await tiers.load()
+  await tiers.chooseDefault('pro')
+  expect([tiers.defaultTier.value, tiers.message.value]).toEqual(['standard', '切换失败：不行'])
+
+  await wait(2000)
+  const slow = heldAnswer()
+  service.answer({ [`PUT ${TIER}`]: slow.answer })
+  const first = tiers.chooseDefault('pro')
+  await wait(0)
+  service.answer({ [`PUT ${TIER}`]: { ok: true } })
+  await tiers.chooseDefault('advanced')
+  await wait(1000)
+  expect(tiers.message.value).toBe('默认档位已切换')
+  slow.give({ ok: false })
+  await first
+  expect(tiers.defaultTier.value).toBe('advanced')
+})
+
+test("only a change of a character's tier is sent, and the default as null", async () => {
+  const service = fakeService({
+    [`GET ${TIER}`]: { current: { agent_42: 'pro' } },
+    [`PUT ${TIER}`]: { ok: true },
+  })
+  const { state: tiers } = await mountComposable(() => useContextTiers())
+  await tiers.load()
+  for (const tier of ['pro', '', '']) await tiers.chooseFor('agent_42', tier)
+  expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
+  expect(tiers.priceFor('agent_42')).toBe(2)
+})
+
+test('an entry leaves the list with its last service, and stays when the stop is refused', async () => {
+  const entry = (agent_id: string) => ({ agent_id, services: { life: true, moments: true } })
+  const service = fakeService({
+    'GET /api/services/active': { success: true, items: [entry('lin'), entry('zoririduv')] },
+    'POST /api/services/stop': { success: false },
+  })
+  const { state, toasts } = await mountComposable(() => usePaidServices())
+  await state.load()
+  const [item] = state.items.value
+  if (!item) throw new Error('No entry')
+  await state.stopAll(item)
+  expect([state.items.value.length, toasts()]).toEqual([1, ['取消失败']])
+
+  service.answer({ 'POST /api/services/stop': { success: true } })
+  await state.stop(item, 'life')
+  expect(state.items.value).toHaveLength(1)
+  await state.stop(item, 'moments')
+  expect(state.items.value).toEqual([])
+})
+
+test('picked files join the typed text; unreadable ones alone send nothing', async () => {
+  const { state } = await mountComposable(() => useSupplement())
+  const unreadable = Object.assign(new File([], '坏.txt'), { text: () => Promise.reject(new Error('gone')) })
+  state.form.slug = 'lin'
+  await state.addFiles([unreadable])
+  expect(state.canMerge.value).toBe(false)
+  state.form.text = '她怕黑'
+  await state.addFiles([new File(['爱喝茶\n'], 'a.md'), unreadable])
+  expect(state.form).toMatchObject({ text: '她怕黑\n\n爱喝茶', fileNames: 'a.md、坏.txt' })
+})

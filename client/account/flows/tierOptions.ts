@@ -1,0 +1,29 @@
+import { tierCatalogue } from '../../../contract/contextTiers.ts'
+import { numberOf, recordOf } from '../../../contract/fields.ts'
+
+export interface ContextTierOption {
+  id: string
+  name: string
+  rounds: number
+  /** Credits a round. */
+  price: number
+}
+
+const names = new Map([
+  ['free', '基础档'],
+  ['standard', '进阶档'],
+  ['advanced', '高级档'],
+  ['pro', '专业档'],
+])
+
+export const tierName = (id: string) => names.get(id) ?? id
+
+/** The service's tiers, the known ones first in their order; the built-in ones when it names none. */
+export function tierOptionsOf(tiers: unknown): ContextTierOption[] {
+  const catalogue = recordOf(Object.keys(recordOf(tiers)).length > 0 ? tiers : tierCatalogue)
+  const ids = new Set([...names.keys(), ...Object.keys(catalogue)].filter((id) => id in catalogue))
+  return [...ids].map((id) => {
+    const { rounds, price } = recordOf(catalogue[id])
+    return { id, name: tierName(id), rounds: numberOf(rounds, 0), price: numberOf(price, 0) }
+  })
+}

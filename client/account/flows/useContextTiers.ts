@@ -1,0 +1,81 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { failureText, isRefusal, judgeReply } from '../../shell/replies.ts'
+import { tierOptionsOf } from './tierOptions.ts'
+
+const MESSAGE_MS = 2500
+/** The key under which the service may list the default among the characters' tiers. */
+const DEFAULT_KEY = '_default'
+
+const accountTexts = {
+  defaultSet: '默认档位已切换',
+  defaultFailed: (reason: string) => `切换失败：${reason}`,
+  overrideSet: '角色档位已更新',
+  overrideFailed: (reason: string) => `设置失败：${reason}`,
+}
+
+/** The context tiers and the user's choices among them. A character's key is a slug, or "agent_" and an id. */
+export function useContextTiers(texts = accountTexts) {
+  const options = shallowRef(tierOptionsOf(undefined))
+  const rounds = shallowRef(new Map<string, number>())
+  const message = ref('')
+  const messageTimer = useTimeout()
+  /** What the page shows, and what the service is known to hold; an empty tier is no override. */
+  const shown = reactive(new Map<string, string>())
+  const saved = new Map<string, string>()
+  const lastChange = new Map<string, symbol>()
+
+  const overrideOf = (key: string) => shown.get(key) ?? ''
+  const defaultTier = computed(() => shown.get(DEFAULT_KEY) || 'free')
+  const optionOf = (id: string) => options.value.find((option) => option.id === id)
+
+  async function load() {
+    const reply = recordOf(await apiClient.getContextTier())
+    if (isRefusal(reply)) return
+    for (const [key, tier] of Object.entries({ ...recordOf(reply.current), [DEFAULT_KEY]: reply.default })) {
+      if (lastChange.has(key)) continue // Chosen while this was on its way
+      shown.set(key, textOf(tier))
+      saved.set(key, textOf(tier))
+    }
+    rounds.value = new Map(
+      Object.entries(recordOf(reply.rounds)).map(([key, count]) => [key, numberOf(count, 0)]),
+    )
+    options.value = tierOptionsOf(reply.tiers)
+  }
+
+  /** Shows the choice at once, and takes it back when the service doesn't take it, unless a later one was made. */
+  async function change(key: string, tier: string, doneText: string, failedText: (reason: string) => string) {
+    const thisChange = Symbol()
+    lastChange.set(key, thisChange)
+    shown.set(key, tier)
+    const judged = await apiClient.setContextTier(tier || null, key === DEFAULT_KEY ? null : key).then(
+      (reply) => judgeReply(reply, '未知错误'),
+      (failure) => ({ done: false, text: failureText(failure, '网络错误') }) as const,
+    )
+    if (judged.done) saved.set(key, tier)
+    else if (lastChange.get(key) === thisChange) shown.set(key, saved.get(key) ?? '')
+    message.value = judged.done ? doneText : failedText(judged.text)
+    messageTimer.start(MESSAGE_MS, () => {
+      message.value = ''
+    })
+  }
+
+  return {
+    options,
+    defaultTier,
+    rounds,
+    totalRounds: computed(() => [...rounds.value.values()].reduce((sum, count) => sum + count, 0)),
+    message,
+    load,
+    optionOf,
+    overrideOf,
+    priceFor: (key: string) => optionOf(overrideOf(key) || defaultTier.value)?.price ?? 2,
+    chooseDefault: (tier: string) => change(DEFAULT_KEY, tier, texts.defaultSet, texts.defaultFailed),
+    /** An empty tier means "use the default". */
+    chooseFor: async (key: string, tier: string) => {
+      if (tier !== overrideOf(key)) await change(key, tier, texts.overrideSet, texts.overrideFailed)
+    },
+  }
+}

@@ -1,0 +1,20 @@
+import type { SessionSteps } from '../steps.ts'
+import { isProfileGuideShown } from './profileGuideState.ts'
+
+const PROFILE_GUIDE_AFTER_MS = 60_000
+
+let timer: ReturnType<typeof setTimeout> | undefined
+
+export default {
+  async ready() {
+    // What was due for an earlier login may not be for this one
+    clearTimeout(timer)
+    isProfileGuideShown.value = false
+    const { readSettings } = await import('../settings.ts')
+    const settings = await readSettings().catch(() => undefined) // Asked again at the next start
+    if (settings?.first_launch !== true) return
+    timer = setTimeout(() => {
+      isProfileGuideShown.value = true
+    }, PROFILE_GUIDE_AFTER_MS)
+  },
+} satisfies SessionSteps

@@ -1,0 +1,83 @@
+import { onMounted, reactive, ref } from 'vue'
+import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { failureText } from '../replies.ts'
+import { checked } from '../requestTable.ts'
+import { changeSettings } from '../settings.ts'
+import { userStore } from '../stores/userStore.ts'
+
+declare global {
+  interface Window {
+    __updateUserProfile?: (name: string, avatarUrl: string) => void
+  }
+}
+
+const PROFILE_CACHE = 'mi-rel-user-profile'
+
+const profileClient = {
+  readAccount: checked(
+    (reply) => recordOf(recordOf(reply).profile),
+    () => ['GET', '/api/server/profile'],
+  ),
+  saveLocal: checked(recordOf, (fields: object) => ['PUT', '/api/user/profile', fields]),
+  saveAccount: checked(recordOf, (fields: object) => ['POST', '/api/server/profile', fields]),
+}
+
+const cachedProfile = () => recordOf(deviceStorage.json(PROFILE_CACHE))
+
+/** The form that a new user is offered once. Saved or skipped, it doesn't come again. */
+export function useProfileGuide(close: () => void) {
+  const form = reactive({ name: textOf(cachedProfile().nickname), gender: '', age: '' })
+  const error = ref('')
+  const isSaving = ref(false)
+
+  onMounted(async () => {
+    const profile = await profileClient.readAccount().catch(() => undefined) // The form then starts empty
+    form.name ||= textOf(profile?.nickname) || textOf(profile?.name)
+    form.gender ||= textOf(profile?.gender)
+  })
+
+  async function finish() {
+    isSaving.value = true
+    await changeSettings((settings) => ({ ...settings, first_launch: false })).catch(() => {}) // At worst it asks again
+    close()
+    isSaving.value = false
+  }
+
+  async function save() {
+    error.value = ''
+    const name = optionalText(form.name.trim())
+    const gender = optionalText(form.gender)
+    const age = form.age === '' ? undefined : Number(form.age)
+    if (age !== undefined && !(age >= 1 && age <= 120)) {
+      error.value = '年龄需在 1-120 之间'
+      return
+    }
+
+    isSaving.value = true
+    if (name || gender || age) {
+      try {
+        await profileClient.saveLocal({ name, gender, age })
+      } catch (failure) {
+        error.value = `保存失败: ${failureText(failure, '网络错误')}`
+        isSaving.value = false
+        return
+      }
+      await profileClient
+        .saveAccount({ nickname: name, gender, age })
+        .catch((failure) => console.warn('资料未同步到账号', failure))
+    }
+    deviceStorage.setJson(PROFILE_CACHE, {
+      ...cachedProfile(),
+      ...(name && { nickname: name }),
+      saved_at: Date.now(),
+    })
+    if (name) {
+      userStore.username = name
+      window.__updateUserProfile?.(name, `/api/user/avatar?t=${Date.now()}`)
+    }
+    await finish()
+  }
+
+  return { form, error, isSaving, save, skip: finish }
+}

@@ -1,0 +1,45 @@
+import { numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { type FrontendManifest, frontendManifestOf } from '../../../contract/updates.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { DAY_MS } from '../../kit/time.ts'
+import { requestJson } from '../authFetch.ts'
+import { showToast } from '../notices/notices.ts'
+import { slow } from '../requestTable.ts'
+import { updateState } from './updateState.ts'
+
+const LAST_CHECK = 'frontend_update_check_ts'
+
+/** At most one attempt a day, a failed one included. */
+export async function checkFrontendUpdate() {
+  const sinceLast = Date.now() - numberOf(deviceStorage.text(LAST_CHECK), 0)
+  if (sinceLast >= 0 && sinceLast < DAY_MS) return
+  deviceStorage.setText(LAST_CHECK, String(Date.now()))
+
+  const { version, update_url } = recordOf(await (await fetch('/api/frontend/version')).json())
+  if (!update_url) return
+  const response = await fetch(textOf(update_url), { cache: 'no-store' })
+  if (!response.ok) return
+  const manifest = frontendManifestOf(await response.json())
+  if (manifest.version && manifest.version !== version) updateState.frontend = manifest
+}
+
+/** Reloads the page with the new version; else answers what went wrong. */
+export async function applyFrontendUpdate({
+  download_url,
+  checksum,
+}: FrontendManifest): Promise<string | undefined> {
+  try {
+    const { status, error } = recordOf(
+      await requestJson('/api/frontend/update', jsonPost({ download_url, checksum }), slow),
+    )
+    if (status !== 'ok') return optionalText(error) ?? '更新失败'
+  } catch (failure) {
+    return `网络错误: ${failure instanceof Error ? failure.message : String(failure)}`
+  }
+  showToast('前端更新完成，正在刷新…', 'success')
+  updateState.frontend = undefined
+  deviceStorage.remove('cache_version')
+  setTimeout(() => location.reload(), 500)
+  return undefined
+}
