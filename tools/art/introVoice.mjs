@@ -3,11 +3,17 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { runnerImport } from 'vite'
+import { createServer } from 'vite'
 
 const path = (/** @type {string} */ relative) => fileURLToPath(new URL(relative, import.meta.url))
+// The synthesizer is imported on first use, so the module loader has to stay open until the end
+const vite = await createServer({
+  configFile: false,
+  server: { middlewareMode: true, ws: false, watch: null },
+  optimizeDeps: { noDiscovery: true },
+})
 /** @template T @param {string} relative */
-const load = async (relative) => /** @type {T} */ ((await runnerImport(path(relative))).module)
+const load = async (relative) => /** @type {T} */ (await vite.ssrLoadModule(path(relative)))
 
 /** @type {typeof import('../../service/seeds/people.ts')} */
 const { officialSlug, people } = await load('../../service/seeds/people.ts')
@@ -29,3 +35,4 @@ for (const [key, text] of Object.entries(lines)) {
   const { bytes } = await speakLocally(text, voice)
   execFileSync('lame', ['--quiet', '-b', '40', '--noreplaygain', '-', `${to}${key}.mp3`], { input: bytes })
 }
+await vite.close()

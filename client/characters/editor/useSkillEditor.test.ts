@@ -87,7 +87,7 @@ test('a late text of the character before stays out of the form', async () => {
 })
 
 test('a refused avatar drawing is told and changes nothing', async () => {
-  const alert = vi.fn()
+  const alert = vi.fn<() => void>()
   vi.stubGlobal('alert', alert)
   const { editor, wait } = await openEditor({ 'POST */generate-avatar': { error: '画不出来' } })
   void editor.avatar.generate()

@@ -29,7 +29,7 @@ test.each([
 })
 
 test('a group loses only its own entry, and the open chat hears of it', async () => {
-  const onChange = vi.fn()
+  const onChange = vi.fn<() => void>()
   vi.stubGlobal('__zqBgChanged', onChange)
   deviceStorage.setJson('rerev_zq_bg', { global: '/all.png', per: { 7: '/own.png', 8: '/other.png' } })
   expect((await removeBackground({ scope: 'zq', target: { id: 7 } })).isChanged).toBe(true)
