@@ -16,12 +16,21 @@ const said = [
   '晚安。',
 ]
 
+const cards = [
+  '🎁 送出了 🌹玫瑰×3：今天也辛苦了',
+  '✨ 撒星红包 500 星币：开开心心',
+  '🍜 给你点了外卖：🧋珍珠奶茶×1、🍰草莓蛋糕×2',
+]
+/** Even, so that a card is always the user's message. */
+const CARD_EVERY = 14
+
 /** A conversation of years, for measurements: so many messages, one a minute, up to a week ago. */
 export function tellLongConversation({ store, now }: Service, skill: number, count: number) {
   const history = store.use(messages)
   const begin = now() - (count + 7 * 24 * 60) * minute
   for (let place = 0; place < count; place++) {
-    const text = said[(place * 7) % said.length] ?? ''
+    const card = place % CARD_EVERY === 0 ? cards[place % cards.length] : undefined
+    const text = card ?? said[(place * 7) % said.length] ?? ''
     history.add(skill, place % 2 ? 'assistant' : 'user', text, {}, begin + place * minute)
   }
 }
