@@ -1,0 +1,59 @@
+import { optionalText, recordOf, textsOf } from '../../../contract/fields.ts'
+import { CLONED_SPEECH, type TtsRequest, type VoiceChoice } from '../../../contract/speech.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
+
+const CLONED_SPEAKERS = 'rerev_tts_clone_slugs'
+
+export interface Speaker {
+  /** The slug or id under which the service is asked. */
+  key: string
+  voice: VoiceChoice
+}
+
+export interface SpeechOptions {
+  /** What the request carries beside text and voice. */
+  fields?: Pick<TtsRequest, 'charge' | 'kind' | 'voice_session'>
+  /** Without this, a speaker whose speech once came in a cloned voice bypasses the cache for good. */
+  cachesClones?: boolean
+  /** Shown when credits are short and the service gives no text; without one nothing is shown. */
+  noCreditsText?: string
+  /** An answer that is no longer wanted shows no toast. */
+  isWanted?: () => boolean
+}
+
+const clonedSpeakers = () => textsOf(deviceStorage.json(CLONED_SPEAKERS))
+
+/** The speech of one text, from the cache or the service; undefined when there is none. It never rejects. */
+export async function fetchSpeech(
+  { key, voice }: Speaker,
+  text: string,
+  { fields, cachesClones = false, noCreditsText, isWanted = () => true }: SpeechOptions = {},
+): Promise<Blob | undefined> {
+  if (!key) return
+  const cacheKey = ttsCacheKey(text, voice)
+  const usesCache = cachesClones || !clonedSpeakers().includes(key)
+  const cached = usesCache && (await ttsCacheGet(cacheKey))
+  if (cached) return cached
+  if (!isWanted()) return
+  try {
+    const request: TtsRequest = { text, ...voice, ...fields }
+    const response = await fetch(`/api/chat/${encodeURIComponent(key)}/tts`, jsonPost(request))
+    if (noCreditsText && (response.status === 402 || response.status === 403)) {
+      const { error } = recordOf(await response.json().catch(() => undefined))
+      if (isWanted()) showToast(optionalText(error) ?? noCreditsText, 'error')
+    }
+    if (!response.ok) return
+    const audio = await response.blob()
+    if (!audio.size || /^text\/|json/i.test(audio.type)) return
+    if (!cachesClones && response.headers.get('X-TTS-Source') === CLONED_SPEECH) {
+      deviceStorage.setJson(CLONED_SPEAKERS, [...new Set([...clonedSpeakers(), key])])
+    } else if (usesCache) void ttsCachePut(cacheKey, audio)
+    return audio
+  } catch (failure) {
+    console.warn('[speech]', failure)
+    return
+  }
+}

@@ -1,0 +1,192 @@
+import { onScopeDispose, type Ref, reactive } from 'vue'
+import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import type { RecorderOptions, VoiceRecorder, VoiceRecording } from './recorder.ts'
+
+/** What letting go does. */
+export type Zone = 'send' | 'text' | 'cancel'
+
+export interface HoldToTalkSettings {
+  maxSec: number
+  silenceSec: number
+  /** The text box: words for editing, and those of a recording that stopped by itself, are appended to it. */
+  draft: Ref<string>
+  /** The key was let go over "send". The draft stays as it is. */
+  sendSpoken: (text: string, recording: VoiceRecording) => unknown
+  /** Sends the draft after a recording stopped by itself. */
+  submitDraft: () => unknown
+  /** Switches to the keyboard and focuses the text box. */
+  editDraft: () => unknown
+  /** Without it, the user's stored choice. */
+  sendsAfterAutoStop?: boolean
+  /** A new press is ignored while the last recording is being recognised. */
+  waitsForRecognition?: boolean
+  startFailureKind?: 'info' | 'error'
+}
+
+const FEWEST_BYTES = 120
+const SHORTEST_SILENT_MS = 400
+
+function zoneAt(x: number): Zone {
+  const share = x / (window.innerWidth || 360)
+  if (share < 0.3) return 'text'
+  return share > 0.7 ? 'cancel' : 'send'
+}
+
+/** Why a recording isn't worth recognising. */
+function flawOf({ base64, hadSpeech, durationMs }: VoiceRecording) {
+  if (Math.floor((base64.length * 3) / 4) < FEWEST_BYTES) return '没录到声音'
+  return !hadSpeech && durationMs < SHORTEST_SILENT_MS ? '没听到声音' : undefined
+}
+
+/** The hold-to-talk input of a chat. `HoldToTalk.vue` draws it. Leaving the screen closes the microphone. */
+export function useHoldToTalk(settings: HoldToTalkSettings) {
+  const { draft, sendsAfterAutoStop = deviceStorage.text('rerev_voice_autosend') !== '0' } = settings
+  const state = reactive({ isRecording: false, isRecognising: false, zone: 'send' as Zone, seconds: 0, level: 0 })
+  /** The running press; its recorder is missing while that is being loaded. */
+  let press: { recorder?: VoiceRecorder } | undefined
+  let lastRecorder: VoiceRecorder | undefined
+  let ticker: ReturnType<typeof setInterval> | undefined
+  let isVoiceMode = false
+  let isClosed = false
+
+  async function loadRecorder(isWanted: () => boolean, options: RecorderOptions) {
+    const { createVoiceRecorder } = await import('./recorder.ts')
+    if (!isWanted()) return
+    lastRecorder = createVoiceRecorder(options)
+    return lastRecorder
+  }
+
+  function countFromZero() {
+    clearInterval(ticker)
+    state.seconds = 0
+    state.level = 0
+    ticker = setInterval(() => state.seconds++, 1000)
+  }
+
+  /** Every way out of a press goes through here, so only the first of them finds the press. */
+  function endPress() {
+    const ended = press && { recorder: press.recorder, zone: state.zone }
+    press = undefined
+    clearInterval(ticker)
+    Object.assign(state, { isRecording: false, zone: 'send', level: 0 })
+    return ended
+  }
+
+  async function startHoldToTalk() {
+    if (press || (state.isRecognising && settings.waitsForRecognition)) return
+    const own: typeof press = {}
+    const isHeld = () => press === own
+    press = own
+    state.isRecording = true
+    countFromZero()
+    try {
+      own.recorder = await loadRecorder(isHeld, {
+        maxSec: settings.maxSec,
+        silenceSec: settings.silenceSec,
+        onVolume: (volume) => {
+          state.level = Math.min(1, 3 * volume)
+        },
+        onAutoStop: (recording) => {
+          if (isHeld()) void finishAutoStop(recording, endPress()?.zone)
+        },
+      })
+      await own.recorder?.start()
+      if (isHeld()) countFromZero()
+    } catch (failure) {
+      if (!isHeld()) return
+      cancelHoldToTalk()
+      const why = failureText(failure, '请在系统设置中允许「vu」使用麦克风后重试')
+      showToast(`无法开始录音：${why}`, settings.startFailureKind ?? 'info')
+    }
+  }
+
+  function slideTo(x: number) {
+    if (press) state.zone = zoneAt(x)
+  }
+
+  async function releaseHoldToTalk() {
+    const { recorder, zone } = endPress() ?? {}
+    if (!recorder) return
+    if (zone === 'cancel') {
+      void recorder.cancel()
+      return showToast('已删除', 'info')
+    }
+    const recording = await recorder.stop().catch((failure) => {
+      showToast(`录音失败：${failureText(failure, '请再试一次')}`, 'error')
+    })
+    if (recording) await finishHoldToTalk(recording, zone)
+  }
+
+  function cancelHoldToTalk() {
+    void endPress()?.recorder?.cancel()
+  }
+
+  /** Has the recording recognised and hands its words on, or tells the user why there are none. */
+  async function recognise(recording: VoiceRecording, advice: string, take: (text: string) => unknown) {
+    if (isClosed) return
+    const flaw = flawOf(recording)
+    if (flaw) return showToast(`${flaw}，${advice}`, 'info')
+    state.isRecognising = true
+    try {
+      const reply = recordOf(await apiClient.mimoAsr(recording.base64, 'audio/wav', 'auto'))
+      const text = textOf(reply.text).trim()
+      if (isClosed) return
+      if (text) await take(text)
+      else if (reply.status === 'ok') showToast('没听清，请再说一次', 'info')
+      else showToast(`语音识别失败：${optionalText(reply.error) ?? '识别失败'}`, 'error')
+    } catch (failure) {
+      if (!isClosed) showToast(`语音识别失败：${failureText(failure, '网络错误')}`, 'error')
+    } finally {
+      state.isRecognising = false
+    }
+  }
+
+  function offerForEditing(text: string) {
+    draft.value += text
+    settings.editDraft()
+    showToast('已转文字，可编辑后发送', 'success')
+  }
+
+  const finishHoldToTalk = (recording: VoiceRecording, zone?: Zone) =>
+    recognise(recording, '请再说一次', (text) =>
+      zone === 'text' ? offerForEditing(text) : settings.sendSpoken(text, recording),
+    )
+
+  /** The finger is still down, and where it rests says what the user wants. */
+  async function finishAutoStop(recording: VoiceRecording, zone?: Zone) {
+    if (zone === 'cancel') return showToast('已删除', 'info')
+    await recognise(recording, '请靠近麦克风再说一次', (text) => {
+      if (zone === 'text') return offerForEditing(text)
+      draft.value += text
+      if (sendsAfterAutoStop) settings.submitDraft()
+      else showToast(`✅ 已识别：${text.slice(0, 20)}（可编辑后发送）`, 'success')
+    })
+  }
+
+  /** Opens the microphone ahead, so that the first press records at once. A refusal is told at that press. */
+  function enterVoiceMode() {
+    isVoiceMode = true
+    loadRecorder(() => isVoiceMode && !press, { maxSec: 30, silenceSec: 2 })
+      .then((recorder) => recorder?.prepare())
+      .catch(() => {})
+  }
+
+  function leaveVoiceMode() {
+    isVoiceMode = false
+    endPress()
+    void lastRecorder?.release()
+    lastRecorder = undefined
+  }
+
+  onScopeDispose(() => {
+    isClosed = true
+    leaveVoiceMode()
+  })
+  return { state, startHoldToTalk, slideTo, releaseHoldToTalk, cancelHoldToTalk, enterVoiceMode, leaveVoiceMode }
+}
+
+export type HoldToTalkInput = ReturnType<typeof useHoldToTalk>
