@@ -1,0 +1,37 @@
+import { nextTick, ref } from 'vue'
+import type { VoiceRecording } from '../../media/voice/recorder.ts'
+import { useHoldToTalk } from '../../media/voice/useHoldToTalk.ts'
+import type { Conversation } from '../useConversation.ts'
+import { saveRecording } from './voiceReply.ts'
+
+/** Hold-to-talk in the conversation: what is said goes out as a voice message. */
+export function useVoiceInput(chat: Conversation) {
+  const isVoiceMode = ref(false)
+
+  async function sendSpoken(text: string, { base64, durationMs }: VoiceRecording) {
+    const duration = Math.max(1, Math.round(durationMs / 1000))
+    const audio = await saveRecording(chat.slug, base64, text, duration, 'audio/wav').catch(console.warn)
+    if (chat.isLeft()) return
+    // Without the recording the words still go out, as text
+    void chat.sendSkillMessage(text, false, [], [], audio ? { type: 'voice', audio, duration, asr: text } : {})
+    chat.scrollToLatest(true)
+  }
+
+  async function editDraft() {
+    isVoiceMode.value = false
+    await nextTick()
+    chat.input.value?.focus()
+  }
+
+  const holdToTalk = useHoldToTalk({
+    maxSec: 60,
+    silenceSec: 6,
+    draft: chat.draft,
+    sendSpoken,
+    submitDraft: chat.submitInput,
+    editDraft,
+    waitsForRecognition: true,
+    startFailureKind: 'error',
+  })
+  return { isVoiceMode, holdToTalk }
+}
