@@ -7,6 +7,7 @@ import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { emojiPictures } from './tools/art/emojiPlugin.ts'
 import { chunkGroups, recordSizes } from './tools/chunks.ts'
+import { detectorFiles } from './tools/detectorFiles.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
@@ -83,10 +84,11 @@ export default defineConfig({
     vue({ features: { optionsAPI: Boolean(process.env.VITEST) } }),
     icons({ compiler: 'vue3', scale: 1, defaultClass: 'icon' }),
     emojiPictures([here('client'), here('service')]),
+    detectorFiles(),
     serviceInDev(),
     recordSizes(here(`${built}/sizes.json`)),
   ],
-  optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify'] },
+  optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify', '@ricky0123/vad-web/dist/real-time-vad'] },
   server: {
     port: Number(process.env.PORT || 8080),
     fs: { allow: ['client', 'contract', 'node_modules'].map(here) }, // Not the data folder

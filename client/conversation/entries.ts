@@ -11,6 +11,10 @@ export interface ChatEntry extends SkillMessage {
   _retryable?: boolean
   /** The words of a voice message are shown. */
   _showText?: boolean
+  /** It was queued for reading aloud. */
+  _autoRead?: boolean
+  /** Its lost audio was made again once already. */
+  _regenTried?: boolean
   /** The stamp it was first drawn under: the row stays when the service's own stamp becomes known. */
   _drawnAs?: ChatTimestamp
 }

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import type { VoiceSetting } from '../../contract/agent.ts'
 import type { SkillMessage } from '../../contract/chat.ts'
 import type { BigEvent } from '../../contract/life.ts'
 import { useSafety } from './chatkit/safety/useSafety.ts'
@@ -11,6 +12,8 @@ export type Attachment = string | { url: string; name?: string; fromLib?: boolea
 /** Hooks that optional features of the screen fill in when they mount. A missing hook does nothing. */
 export interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
+  /** Hears of every reply that has just arrived, never of loaded ones. */
+  readNewReply?: (reply: ChatEntry) => void
   playVoiceMessage?: (message: ChatEntry) => void
   openZoomViewer?: (address: string) => void
   openStarPanel?: (kind: 'transfer' | 'redpacket') => void
@@ -54,6 +57,8 @@ export function useChatState(slug: string) {
     pendingText: ref(''),
     bigEvent: shallowRef<BigEvent>(),
     isCalling: ref(false),
+    /** The voice that the service keeps for this character. */
+    skillVoice: shallowRef<VoiceSetting>(),
     /** Address of the voice message that is playing. */
     playingAudio: ref(''),
     /** The user's own picture can't be loaded: the letter stands beside all messages. */

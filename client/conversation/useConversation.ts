@@ -96,6 +96,7 @@ export function useConversation(slug: string) {
     if (!known && chat.character.name) return // A failed reload keeps the list as it is
     const { name = slug, gender = '', avatar = '', avatarImage } = known ?? {}
     Object.assign(chat.character, { name, gender, avatar: avatarImage || avatar })
+    chat.skillVoice.value = known?.voice
   }
 
   onMounted(() => {

@@ -16,6 +16,7 @@ const CONTEXT = 8
 
 /** The character speaks first: a greeting after a quiet time, and messages that it sends by itself. */
 export function useFirstWords(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
+  const openedAt = Date.now()
   let greetedAt = 0
   let isChecking = false
 
@@ -51,7 +52,11 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
       const answer = await apiClient.getFollowup<{ fired?: boolean } | null>(chat.slug)
       if (!answer?.fired || chat.isLeft()) return
       console.info('[chat] followup', answer)
+      const before = new Set(chat.messages.value)
       await reload()
+      for (const entry of chat.messages.value) {
+        if (!before.has(entry) && chatTsToMillis(entry.ts) > openedAt) chat.joined.readNewReply?.(entry)
+      }
       chat.scrollToLatest(true)
     } catch {
       // Asked again in a minute

@@ -52,8 +52,9 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
     stop()
     chat.pendingText.value = ''
     if (!history) return
-    const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup))
-    chat.append(...fresh.map((reply) => entryOf(reply)))
+    const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup)).map(entryOf)
+    chat.append(...fresh)
+    for (const reply of fresh) chat.joined.readNewReply?.(reply)
     chat.scrollToLatest()
   }
 

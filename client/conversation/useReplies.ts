@@ -7,7 +7,7 @@ import { type ChatEntry, entryOf, isServiceStamp } from './entries.ts'
 import { adoptStamps, lastReplyStamp, newReplies } from './history.ts'
 import { bubblesOf, liftImageMarkup, splitImageMessages, withoutVoiceMarks } from './replyText.ts'
 import type { ChatState } from './useChatState.ts'
-import { makeVoiceReply } from './voiceReply.ts'
+import { makeVoiceReply } from './voice/voiceReply.ts'
 
 const PAUSE_MS = 1200
 const PAUSE_MORE_MS = 800
@@ -78,9 +78,11 @@ export function useReplies(chat: ChatState) {
       if (place > 0) await pause()
       if (chat.isLeft()) break
       // A reload in between has brought it already
-      const isShown = chat.loads.value > loadsBefore && chat.messages.value.some(({ ts }) => ts === entry.ts)
-      if (isShown) continue
-      chat.append(entryOf({ ...entry, _isLocal: !isServiceStamp(entry.ts) }))
+      const shown = chat.loads.value > loadsBefore && chat.messages.value.find(({ ts }) => ts === entry.ts)
+      const reply = shown || entryOf({ ...entry, _isLocal: !isServiceStamp(entry.ts) })
+      chat.joined.readNewReply?.(reply)
+      if (shown) continue
+      chat.append(reply)
       chat.scrollToLatest()
     }
     keepPictures(pictures)

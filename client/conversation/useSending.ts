@@ -74,17 +74,18 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   async function askDiary() {
     const answer = await lifeClient.askDiary(slug).catch(() => undefined)
     if (!answer?.success || !answer.msg || chat.isLeft()) return
-    chat.append(entryOf({ role: 'assistant', content: answer.msg, ts: Date.now(), _isLocal: true }))
+    const reply = entryOf({ role: 'assistant', content: answer.msg, ts: Date.now(), _isLocal: true })
+    chat.append(reply)
+    chat.joined.readNewReply?.(reply)
     chat.scrollToLatest()
     if (answer.unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
   }
 
   function requestOf(text: string, search: boolean, library: string[], uploaded: string[], extra: SendExtra) {
-    const request: SkillSendRequest = {
+    const request: Omit<SkillSendRequest, 'client_msg_id'> = {
       message: text,
       search,
       userName: userStore.username,
-      client_msg_id: newMessageId(),
     }
     if (uploaded.length) request.images = uploaded
     if (library.length) request.lib_images = library
@@ -104,6 +105,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     library: string[] = [],
     uploaded: string[] = [],
     extra: SendExtra = {},
+    id = newMessageId(),
   ): Promise<string> {
     if (!slug || !(text || library.length || uploaded.length)) return ''
     const images = [...library, ...uploaded]
@@ -121,7 +123,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     chat.scrollToLatest()
     chat.sendsInFlight.value++
     try {
-      return await postTurn(requestOf(text, search, library, uploaded, extra), own)
+      return await postTurn({ ...requestOf(text, search, library, uploaded, extra), client_msg_id: id }, own)
     } catch (failure) {
       console.error('[chat] send', failure)
       markFailed(own, failureText(failure, '网络错误'))

@@ -5,6 +5,7 @@ import { agentStore } from '../../shell/stores/agentStore.ts'
 
 /** The record whose id is the key, else the first whose id, slug or name (the first that is set) is. */
 export function findSpeaker(records: unknown, key: string) {
+  if (!key) return
   const all = listOf(records).map(recordOf)
   return (
     all.find(({ id }) => idOf(id) === key) ??
@@ -17,10 +18,10 @@ function ownVoiceOf(character: unknown, takesOlderForm: boolean): VoiceChoice | 
   const { source, voice_id, id } = recordOf(voice)
   const style = textOf(tts_style)
   const known = oneOf(source, voiceSources)
-  if (known) return { source: known, voice_id: idOf(voice_id) ?? '', style }
+  if (known) return { source: known, voice_id: idOf(voice_id), style }
   // Published characters name their voice as { id, source } without the prefix
   if (!takesOlderForm || !id || voice_id || textOf(source).startsWith('mimo-')) return
-  return { source: oneOf(`mimo-${textOf(source)}`, voiceSources) ?? 'mimo-preset', voice_id: idOf(id) ?? '', style }
+  return { source: oneOf(`mimo-${textOf(source)}`, voiceSources) ?? 'mimo-preset', voice_id: idOf(id), style }
 }
 
 /** The cloned voice that the user has chosen for characters without one of their own. */

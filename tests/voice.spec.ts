@@ -1,0 +1,119 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { LLMock } from '@copilotkit/aimock'
+import { chromium, type Page } from '@playwright/test'
+import { wavOf } from '../contract/wav.ts'
+import { findChromium } from '../tools/ready.mjs'
+import { logIn } from './login.mjs'
+import { startService } from './service.mjs'
+import { test as base, errorsOf, expect } from './support.ts'
+
+const SAID = '今天下班好累啊'
+
+/** A spoken sentence and three seconds of silence, which Chromium plays in a loop as its microphone. */
+async function writeUtterance(page: Page, service: string, file: string) {
+  const response = await page.request.post('/api/mimo-tts/speak', {
+    headers: { origin: service },
+    data: { text: SAID, source: 'preset', voice_id: '松墨' },
+  })
+  const wav = await response.body()
+  const rate = wav.readUInt32LE(24)
+  const speech = new Int16Array(new Uint8Array(wav.subarray(44)).buffer)
+  const samples = new Int16Array(speech.length + rate * 3)
+  samples.set(speech, rate / 2)
+  await writeFile(file, wavOf(samples, rate))
+}
+
+/** A conversation in a browser with a microphone, on a service that speaks locally and has a recogniser. */
+const test = base.extend<{ phone: Page }>({
+  phone: async ({ viewport }, use) => {
+    const folder = await mkdtemp(join(tmpdir(), 'voice-'))
+    const utterance = join(folder, 'utterance.wav')
+    const peer = new LLMock({ port: 0 })
+    peer.onTranscription({ transcription: { text: SAID } })
+    const { address, stop } = await startService({
+      TZ: 'Asia/Shanghai',
+      DATA_DIR: folder,
+      REPLY_PACE: '0.1',
+      SPEECH_BASE_URL: `${await peer.start()}/v1`,
+      RECOGNITION_MODEL: 'recogniser',
+    })
+    const browser = await chromium.launch({
+      executablePath: findChromium(),
+      args: [
+        '--use-fake-ui-for-media-stream',
+        '--use-fake-device-for-media-stream',
+        `--use-file-for-fake-audio-capture=${utterance}`,
+      ],
+    })
+    const context = await browser.newContext({ baseURL: address, viewport })
+    await logIn(context, address)
+    await context.addInitScript(() => {
+      const tracks: MediaStreamTrack[] = []
+      const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+      navigator.mediaDevices.getUserMedia = async (wanted) => {
+        const stream = await open(wanted)
+        tracks.push(...stream.getTracks())
+        return stream
+      }
+      Reflect.set(window, 'openMicrophones', () => tracks.filter(({ readyState }) => readyState === 'live').length)
+    })
+    const page = await context.newPage()
+    await writeUtterance(page, address, utterance)
+    await use(page)
+    await browser.close()
+    await stop()
+    void peer.stop()
+    await rm(folder, { recursive: true })
+  },
+})
+
+test.describe.configure({ timeout: 90_000 })
+const patiently = expect.configure({ timeout: 40_000 })
+const openMicrophones = (page: Page) => () => page.evaluate('openMicrophones()')
+
+test('a whole call: heard, answered, spoken, hung up, microphone released', async ({ phone }) => {
+  const errors = errorsOf(phone)
+  const detectorFiles: string[] = []
+  phone.on('request', (request) => /vad/.test(request.url()) && detectorFiles.push(request.url()))
+  await phone.goto('/#/chat/顾砚')
+  await expect(phone.locator('.bubble').first()).toBeAttached()
+  expect(detectorFiles).toEqual([])
+
+  const spoken = phone.waitForResponse('**/tts', { timeout: 60_000 })
+  await phone.getByRole('button', { name: '语音通话' }).click()
+  const call = phone.getByRole('dialog', { name: '顾砚' })
+  await patiently(call.getByRole('log')).toContainText(SAID)
+  const speech = await spoken
+  expect(speech.headers()['content-type']).toBe('audio/wav')
+  expect(speech.request().postDataJSON()).toMatchObject({ voice_id: '远山', voice_session: expect.stringMatching(/^vs_/) })
+  await expect(call).toContainText('vu正在说...')
+  await patiently(call).toContainText('正在听你说...')
+  await patiently.poll(openMicrophones(phone)).toBe(1)
+
+  await call.getByRole('button', { name: '挂断' }).click()
+  await expect(call).toBeHidden()
+  await expect.poll(openMicrophones(phone)).toBe(0)
+  await expect(phone.locator('.bubble.user').last()).toHaveText(SAID)
+  expect(errors).toEqual([])
+})
+
+test('a held key sends a voice message, which is answered by one that plays after a reload', async ({ phone }) => {
+  const errors = errorsOf(phone)
+  await phone.goto('/#/chat/顾砚')
+  await phone.getByRole('button', { name: '切换到语音' }).click()
+  await phone.getByRole('button', { name: '按住 说话' }).hover()
+  await expect.poll(openMicrophones(phone)).toBe(1)
+  const marked = phone.waitForResponse('**/voice/mark')
+  await phone.mouse.down()
+  await patiently(phone.locator('.recording')).toContainText(/0:0[1-9]/)
+  await phone.mouse.up()
+  await marked
+
+  await phone.reload()
+  await expect(phone.locator('.bubble.user.is-voice')).toBeVisible()
+  await phone.locator('.bubble.assistant.is-voice button').first().click()
+  await expect(phone.getByRole('button', { name: '停止播放' })).toBeVisible()
+  expect(errors).toEqual([])
+})
