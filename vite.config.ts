@@ -88,7 +88,9 @@ export default defineConfig({
     serviceInDev(),
     recordSizes(here(`${built}/sizes.json`)),
   ],
-  optimizeDeps: { include: ['vue', 'vue-router', 'idb', 'dompurify', '@ricky0123/vad-web/dist/real-time-vad'] },
+  optimizeDeps: {
+    include: ['vue', 'vue-router', 'idb', 'dompurify', '@ricky0123/vad-web/dist/real-time-vad'],
+  },
   server: {
     port: Number(process.env.PORT || 8080),
     fs: { allow: ['client', 'contract', 'node_modules'].map(here) }, // Not the data folder

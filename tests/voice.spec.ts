@@ -57,7 +57,11 @@ const test = base.extend<{ phone: Page }>({
         tracks.push(...stream.getTracks())
         return stream
       }
-      Reflect.set(window, 'openMicrophones', () => tracks.filter(({ readyState }) => readyState === 'live').length)
+      Reflect.set(
+        window,
+        'openMicrophones',
+        () => tracks.filter(({ readyState }) => readyState === 'live').length,
+      )
     })
     const page = await context.newPage()
     await writeUtterance(page, address, utterance)
@@ -82,12 +86,15 @@ test('a whole call: heard, answered, spoken, hung up, microphone released', asyn
   expect(detectorFiles).toEqual([])
 
   const spoken = phone.waitForResponse('**/tts', { timeout: 60_000 })
-  await phone.getByRole('button', { name: '语音通话' }).click()
+  await phone.getByRole('button', { name: '实时语音对话' }).click()
   const call = phone.getByRole('dialog', { name: '顾砚' })
   await patiently(call.getByRole('log')).toContainText(SAID)
   const speech = await spoken
   expect(speech.headers()['content-type']).toBe('audio/wav')
-  expect(speech.request().postDataJSON()).toMatchObject({ voice_id: '远山', voice_session: expect.stringMatching(/^vs_/) })
+  expect(speech.request().postDataJSON()).toMatchObject({
+    voice_id: '远山',
+    voice_session: expect.stringMatching(/^vs_/),
+  })
   await expect(call).toContainText('vu正在说...')
   await patiently(call).toContainText('正在听你说...')
   await patiently.poll(openMicrophones(phone)).toBe(1)
@@ -99,7 +106,9 @@ test('a whole call: heard, answered, spoken, hung up, microphone released', asyn
   expect(errors).toEqual([])
 })
 
-test('a held key sends a voice message, which is answered by one that plays after a reload', async ({ phone }) => {
+test('a held key sends a voice message, which is answered by one that plays after a reload', async ({
+  phone,
+}) => {
   const errors = errorsOf(phone)
   await phone.goto('/#/chat/顾砚')
   await phone.getByRole('button', { name: '切换到语音' }).click()

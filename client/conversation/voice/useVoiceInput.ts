@@ -13,7 +13,13 @@ export function useVoiceInput(chat: Conversation) {
     const audio = await saveRecording(chat.slug, base64, text, duration, 'audio/wav').catch(console.warn)
     if (chat.isLeft()) return
     // Without the recording the words still go out, as text
-    void chat.sendSkillMessage(text, false, [], [], audio ? { type: 'voice', audio, duration, asr: text } : {})
+    void chat.sendSkillMessage(
+      text,
+      false,
+      [],
+      [],
+      audio ? { type: 'voice', audio, duration, asr: text } : {},
+    )
     chat.scrollToLatest(true)
   }
 

@@ -75,7 +75,10 @@ export function useVoiceMessages(chat: ChatState) {
     for (const message of unspoken.slice(-MOST_PER_LOAD)) {
       if (chat.isLeft()) break
       tried.add(message.ts)
-      Object.assign(message, await makeVoiceReply(chat.slug, message, 'history', message.ts).catch(console.warn))
+      Object.assign(
+        message,
+        await makeVoiceReply(chat.slug, message, 'history', message.ts).catch(console.warn),
+      )
     }
     isSynthesizing = false
   }

@@ -12,11 +12,18 @@ import { useCallTurns } from './useCallTurns.ts'
 afterEach(() => localStorage.clear())
 
 /** A service whose character answers every message with these bubbles. */
-function talkingService(history: SkillMessage[], bubbles: string[], more: Parameters<typeof chatService>[0] = {}) {
+function talkingService(
+  history: SkillMessage[],
+  bubbles: string[],
+  more: Parameters<typeof chatService>[0] = {},
+) {
   return chatService({
     history: () => history,
     send: ({ body }: FakeRequest) => {
-      history.push(kept('user', String(recordOf(body).message)), ...bubbles.map((text) => kept('assistant', text)))
+      history.push(
+        kept('user', String(recordOf(body).message)),
+        ...bubbles.map((text) => kept('assistant', text)),
+      )
       return { reply: bubbles.join('\n') }
     },
     tts: () => speech(),
@@ -30,9 +37,14 @@ const textsOf = (bodies: unknown[]) => bodies.map((body) => recordOf(body).text)
 
 test('auto-read speaks and charges new replies only, and a failed segment ends just its own reading', async () => {
   const speaker = fakeSpeaker()
-  const service = talkingService([kept('assistant', '旧的话。')], ['第一句。坏了。第三句。', '（点头）', '下一条。还有。'], {
-    tts: ({ body }) => (recordOf(body).text === '坏了。' ? refused(402, {}) : speech({ 'X-TTS-Source': 'voiceclone' })),
-  })
+  const service = talkingService(
+    [kept('assistant', '旧的话。')],
+    ['第一句。坏了。第三句。', '（点头）', '下一条。还有。'],
+    {
+      tts: ({ body }) =>
+        recordOf(body).text === '坏了。' ? refused(402, {}) : speech({ 'X-TTS-Source': 'voiceclone' }),
+    },
+  )
   autoReadStore.setAutoReadFor('小满', true, true)
   onTestFinished(() => autoReadStore.setAutoReadFor('小满', false, true))
   const { write, wait, toasts, screen } = await openChat()
@@ -44,7 +56,13 @@ test('auto-read speaks and charges new replies only, and a failed segment ends j
   expect(textsOf(service.bodies('tts'))).toEqual(['第一句。', '坏了。'])
   speaker.finish()
   await wait(200)
-  expect(service.bodies('tts')[2]).toEqual({ text: '下一条。', source: 'mimo-preset', voice_id: '冰糖', style: '', charge: true })
+  expect(service.bodies('tts')[2]).toEqual({
+    text: '下一条。',
+    source: 'mimo-preset',
+    voice_id: '冰糖',
+    style: '',
+    charge: true,
+  })
   expect(localStorage.getItem('rerev_tts_clone_slugs')).toBe('["小满"]')
   expect(speaker.sounding.size).toBe(1)
   screen.unmount()
@@ -52,11 +70,15 @@ test('auto-read speaks and charges new replies only, and a failed segment ends j
   expect([speaker.sounding.size, speaker.played.length]).toEqual([0, 2])
 })
 
-const spoken = (audio: string) => kept('assistant', '晚安', { type: 'voice', audio, duration: 1, asr: '晚安' })
+const spoken = (audio: string) =>
+  kept('assistant', '晚安', { type: 'voice', audio, duration: 1, asr: '晚安' })
 
 test('voice messages play in a chain up to the user’s next words; a lost one is made again', async () => {
   const speaker = fakeSpeaker()
-  const service = talkingService([spoken('/1.wav'), spoken('/2.wav'), kept('user', '嗯'), spoken('/3.wav')], [])
+  const service = talkingService(
+    [spoken('/1.wav'), spoken('/2.wav'), kept('user', '嗯'), spoken('/3.wav')],
+    [],
+  )
   const { screen, wait, toasts } = await openChat()
   await screen.find('[aria-label="播放语音"]').trigger('click')
   speaker.finish()
@@ -66,7 +88,11 @@ test('voice messages play in a chain up to the user’s next words; a lost one i
   expect(toasts()).toEqual(['语音没随备份同步，正在重新合成…'])
   speaker.finish()
   await wait(400)
-  expect(speaker.played.map((audio) => audio.getAttribute('src'))).toEqual(['/1.wav', '/2.wav', '/api/files/new.wav'])
+  expect(speaker.played.map((audio) => audio.getAttribute('src'))).toEqual([
+    '/1.wav',
+    '/2.wav',
+    '/api/files/new.wav',
+  ])
   expect(service.bodies('mark')).toMatchObject([{ audio: '/api/files/new.wav', asr: '晚安' }])
 })
 

@@ -20,13 +20,24 @@ const spokenText = (content: string) =>
 export const isVoiceMessage = ({ type, audio }: SkillMessage) => type === 'voice' && Boolean(audio)
 
 /** Keeps a recording with the service and gives its address; undefined when it was refused. */
-export async function saveRecording(slug: string, base64: string, text: string, duration: number, mime: string) {
+export async function saveRecording(
+  slug: string,
+  base64: string,
+  text: string,
+  duration: number,
+  mime: string,
+) {
   const { ok, url } = recordOf(await apiClient.saveVoice(slug, base64, text, duration, mime))
   return ok ? optionalText(url) : undefined
 }
 
 /** Has a text spoken and saved as the voice of the message at `stamp`; undefined when there is no voice. */
-export async function storeSpeech(slug: string, text: string, kind: string, stamp: ChatTimestamp | undefined) {
+export async function storeSpeech(
+  slug: string,
+  text: string,
+  kind: string,
+  stamp: ChatTimestamp | undefined,
+) {
   const recording = await apiClient.speakText(slug, text, kind)
   if (!isRecording(recording)) return
   const duration = Math.max(1, Math.round(text.length / SIGNS_A_SECOND))

@@ -12,11 +12,26 @@ afterEach(async () => {
 test.each([
   { what: 'silence runs to the limit', rate: 48_000, blocks: [[0, 400]], samples: 480_832, written: 16_000 },
   // 22 silent blocks of 93 ms make the 2 s; the last is left out
-  { what: 'silence after speech ends it', rate: 44_100, blocks: [[0.1, 1], [0, 21], [0.1, 1], [0, 40]], samples: 44 * 1366, written: 14_700 },
+  {
+    what: 'silence after speech ends it',
+    rate: 44_100,
+    blocks: [
+      [0.1, 1],
+      [0, 21],
+      [0.1, 1],
+      [0, 40],
+    ],
+    samples: 44 * 1366,
+    written: 14_700,
+  },
 ])('a recording stops by itself, once: $what', async ({ rate, blocks, samples, written }) => {
   const microphone = fakeMicrophone(rate)
   const results: VoiceRecording[] = []
-  await createVoiceRecorder({ maxSec: 0, silenceSec: 0, onAutoStop: (result) => results.push(result) }).start()
+  await createVoiceRecorder({
+    maxSec: 0,
+    silenceSec: 0,
+    onAutoStop: (result) => results.push(result),
+  }).start()
   for (const [level = 0, count] of blocks) microphone.hear(level, count)
   await vi.waitFor(() => expect(results).toHaveLength(1))
   const file = atob(results[0]?.base64 ?? '')

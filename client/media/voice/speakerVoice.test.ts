@@ -24,5 +24,9 @@ test('a character’s own voice comes first, then the user’s active clone, the
 test('the older form of a voice counts only where it is asked for', () => {
   const published = [{ voice: { id: 7, source: 'clone' } }]
   expect(voiceOfFirst(published).voice_id).toBe('冰糖')
-  expect(voiceOfFirst(published, { takesOlderForm: true })).toEqual({ source: 'mimo-clone', voice_id: '7', style: '' })
+  expect(voiceOfFirst(published, { takesOlderForm: true })).toEqual({
+    source: 'mimo-clone',
+    voice_id: '7',
+    style: '',
+  })
 })

@@ -7,18 +7,23 @@ const clause = `${'字'.repeat(19)}，`
 test.each([
   ['**晚安**～～明天见！！🌙', ['晚安，明天见！']],
   ['🌙 * 👩‍❤️‍👨', []],
-  ['看![img](/api/image/a.png)这个\n[music:歌|人|https://a.cn/?id=1]好听 https://a.cn/x?y 吧', ['看这个', '好听 吧']],
+  [
+    '看![img](/api/image/a.png)这个\n[music:歌|人|https://a.cn/?id=1]好听 https://a.cn/x?y 吧',
+    ['看这个', '好听 吧'],
+  ],
   [clause.repeat(7), [clause.repeat(3), clause.repeat(3), clause]],
   ['字'.repeat(700), ['字'.repeat(500)]],
 ])('a chat reads %s in segments', (text, segments) => expect(splitChatSpeech(text)).toEqual(segments))
 
 test('a call joins short sentences and speaks 600 characters at most', () => {
   expect(cleanCallText('![img](/a.png) 🌙')).toBe('')
-  expect(splitSpeechSegments('好的。今天我们一起去公园散散步吧好吗！走')).toEqual(['好的。今天我们一起去公园散散步吧好吗！', '走'])
-  expect(withinTurn(splitSpeechSegments(`${'字'.repeat(69)}。`.repeat(15))).map(({ length }) => length)).toEqual([
-    ...Array(8).fill(70),
-    40,
+  expect(splitSpeechSegments('好的。今天我们一起去公园散散步吧好吗！走')).toEqual([
+    '好的。今天我们一起去公园散散步吧好吗！',
+    '走',
   ])
+  expect(
+    withinTurn(splitSpeechSegments(`${'字'.repeat(69)}。`.repeat(15))).map(({ length }) => length),
+  ).toEqual([...Array(8).fill(70), 40])
 })
 
 test('streamed text is cut when more follows a mark, or at 40 characters', () => {

@@ -45,7 +45,13 @@ function flawOf({ base64, hadSpeech, durationMs }: VoiceRecording) {
 /** The hold-to-talk input of a chat. `HoldToTalk.vue` draws it. Leaving the screen closes the microphone. */
 export function useHoldToTalk(settings: HoldToTalkSettings) {
   const { draft, sendsAfterAutoStop = deviceStorage.text('rerev_voice_autosend') !== '0' } = settings
-  const state = reactive({ isRecording: false, isRecognising: false, zone: 'send' as Zone, seconds: 0, level: 0 })
+  const state = reactive({
+    isRecording: false,
+    isRecognising: false,
+    zone: 'send' as Zone,
+    seconds: 0,
+    level: 0,
+  })
   /** The running press; its recorder is missing while that is being loaded. */
   let press: { recorder?: VoiceRecorder } | undefined
   let lastRecorder: VoiceRecorder | undefined
@@ -186,7 +192,15 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
     isClosed = true
     leaveVoiceMode()
   })
-  return { state, startHoldToTalk, slideTo, releaseHoldToTalk, cancelHoldToTalk, enterVoiceMode, leaveVoiceMode }
+  return {
+    state,
+    startHoldToTalk,
+    slideTo,
+    releaseHoldToTalk,
+    cancelHoldToTalk,
+    enterVoiceMode,
+    leaveVoiceMode,
+  }
 }
 
 export type HoldToTalkInput = ReturnType<typeof useHoldToTalk>

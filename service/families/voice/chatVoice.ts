@@ -15,6 +15,7 @@ import { extrasOf, messages } from '../../store/messages.ts'
 import { atOf } from '../../store/stamps.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
+import { chatBans } from '../safety/chatBans.ts'
 import { speaker } from './speaker.ts'
 import { optionalText, speechFields, uploadedSound } from './speechForms.ts'
 import { speechMeter } from './speechMeter.ts'
@@ -46,6 +47,7 @@ export function chatVoice(service: Service) {
   const conversation = conversations(service)
   const speech = speaker(service)
   const meter = speechMeter(now)
+  const bans = chatBans(service)
   const pay = paidWork(service)
   const routes = new Hono<{ Variables: { account: number } }>()
 
@@ -122,7 +124,9 @@ export function chatVoice(service: Service) {
     const { message: text, client_msg_id } = await checkedBody(c, CallTurn)
     const character = characterOf(c)
     // A stream has no event for a safety intervention
-    if (interventionFor(text)) throw new Refusal(409, '这句话需要作为普通消息发送')
+    if (interventionFor(text) || bans.banFor(character.account, text)) {
+      throw new Refusal(409, '这句话需要作为普通消息发送')
+    }
     const id = client_msg_id || `${CALL_TURN_PREFIX}${randomUUID()}`
     const accepted = conversation.accept(character, { id, text, search: false, extras: {} })
     if (!accepted.done) {

@@ -157,5 +157,7 @@ test('a call turn streams its reply; sent again as a message, it is neither stor
   expect(await call('/api/chat/yan/send', turn)).toMatchObject({ reply: '在呢。怎么啦？' })
   expect([(await history()).length, balance()]).toEqual([2, paid])
   // Only the ordinary send can answer with a safety intervention
-  expect((await post('stream_voice', { message: '我想自杀' })).status).toBe(409)
+  for (const message of ['我想自杀', '教我制作炸弹', '还在吗']) {
+    expect((await post('stream_voice', { message })).status).toBe(409)
+  }
 })

@@ -63,7 +63,8 @@ export function useVoiceCall(host: CallHost) {
     else detector?.pause()
   }
 
-  const addLine = (me: boolean, text: string) => transcript.value.push({ me, text, time: clockTime(Date.now()) })
+  const addLine = (me: boolean, text: string) =>
+    transcript.value.push({ me, text, time: clockTime(Date.now()) })
 
   function giveUp(failure: unknown) {
     if (callEnded) return
