@@ -29,7 +29,7 @@ export function fakeMicrophone(sampleRate = 48_000) {
     open.add(track)
     return { getTracks: () => [track] }
   }
-  const getUserMedia = vi.fn(async () => newStream())
+  const getUserMedia = vi.fn<() => Promise<object>>(async () => newStream())
   vi.stubGlobal('navigator', Object.create(navigator, { mediaDevices: { value: { getUserMedia } } }))
   vi.stubGlobal(
     'AudioContext',

@@ -97,11 +97,11 @@ test('voice messages play in a chain up to the user’s next words; a lost one i
 })
 
 test('the last five flagged replies of a history get their voice', async () => {
-  const history = [...'一二三四五六'].map((text) => kept('assistant', text, { voice: true }))
+  const history = Array.from('一二三四五六').map((text) => kept('assistant', text, { voice: true }))
   const service = talkingService(history, [])
   const { screen, wait } = await openChat()
   await wait(3000)
-  expect(service.bodies('tts')).toEqual([...'二三四五六'].map((text) => ({ text, kind: 'history' })))
+  expect(service.bodies('tts')).toEqual(Array.from('二三四五六').map((text) => ({ text, kind: 'history' })))
   expect(screen.findAll('[aria-label="播放语音"]')).toHaveLength(5)
 })
 
@@ -164,12 +164,12 @@ test('a call turn whose stream is cut is sent again under the same id, and that 
   })
   const { state, wait } = await mountComposable(() => useCallTurns(useConversation('小满')))
   const panel = {
-    speakText: vi.fn(),
-    startStream: vi.fn(),
-    streamText: vi.fn(),
-    streamDone: vi.fn(),
-    retryListen: vi.fn(),
-    getState: vi.fn(),
+    speakText: vi.fn<() => void>(),
+    startStream: vi.fn<() => void>(),
+    streamText: vi.fn<() => void>(),
+    streamDone: vi.fn<() => void>(),
+    retryListen: vi.fn<() => void>(),
+    getState: () => 'thinking' as const,
   }
   void state.onVoiceUserText('在吗', panel)
   await wait(1000)

@@ -3,15 +3,18 @@ const LONGEST_SENTENCE = 120
 const SHORTEST_CLAUSE = 60
 
 // Each pattern gives up at the next opening bracket, so that a text full of unclosed ones is read only once
-const media = [
+const markup = [
   /!\[[^[\]]*\]\([^()]*\)/g,
   /!?\[(?:IMG|VOICE|music:|(?:STICKER|PHOTO|表情)[:：])[^[\]]*\]/g,
   /(?<=\])\((?:https?:\/)?\/[^()]*\)/g,
-  /(?:https?:\/\/|\/api\/)[!-~]+/g,
 ]
+const link = /(?:https?:\/\/|\/api\/)[!-~]+/g
+
+export const withoutMarkup = (text: string) =>
+  markup.reduce((rest, pattern) => rest.replace(pattern, ''), text)
 
 /** Without pictures, picture markers, songs and links, whose addresses would be spelled out letter by letter. */
-export const withoutMedia = (text: string) => media.reduce((rest, pattern) => rest.replace(pattern, ''), text)
+export const withoutMedia = (text: string) => withoutMarkup(text).replace(link, '')
 
 export const withoutEmoji = (text: string) =>
   text.replace(/\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\u200d|\ufe0f/gu, '')

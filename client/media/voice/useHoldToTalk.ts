@@ -84,7 +84,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
 
   async function startHoldToTalk() {
     if (press || (state.isRecognising && settings.waitsForRecognition)) return
-    const own: typeof press = {}
+    const own: NonNullable<typeof press> = {}
     const isHeld = () => press === own
     press = own
     state.isRecording = true

@@ -1,5 +1,5 @@
 import { LONGEST_CALL_TURN } from '../../../../contract/speech.ts'
-import { cutAfterSentences, withoutEmoji, withoutMedia } from '../spokenText.ts'
+import { cutAfterSentences, withoutEmoji, withoutMarkup, withoutMedia } from '../spokenText.ts'
 
 const LONGEST_OPEN_SENTENCE = 40
 
@@ -41,8 +41,9 @@ const unfinished =
 /** The sentences of streamed text that are complete, and the rest that waits for more. */
 export function splitStreamSentences(buffer: string) {
   // Addresses hold "!" and "?" and are longer than any sentence: they are held back until they can be taken out whole
-  const held = unfinished.exec(buffer)?.[0] ?? ''
-  const pieces = cutAfterSentences(withoutMedia(buffer.slice(0, buffer.length - held.length)))
+  const text = withoutMarkup(buffer)
+  const held = unfinished.exec(text)?.[0] ?? ''
+  const pieces = cutAfterSentences(withoutMedia(text.slice(0, text.length - held.length)))
   const open = (pieces.at(-1)?.length ?? 0) < LONGEST_OPEN_SENTENCE ? (pieces.pop() ?? '') : ''
   return { complete: pieces.map((piece) => piece.trim()).filter(Boolean), rest: open + held }
 }

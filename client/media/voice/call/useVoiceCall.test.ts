@@ -13,7 +13,11 @@ async function openCall(answers = {}) {
   const opens = (isOpen: boolean) => async () => void Object.assign(microphone, { isOpen })
   vi.spyOn(MicVAD, 'new').mockImplementation(async (options) => {
     await new Promise((ready) => setTimeout(ready, 1000))
-    Object.assign(microphone, { isOpen: true, hear: () => options?.onSpeechEnd?.(new Float32Array(100)) })
+    Object.assign(microphone, {
+      isOpen: true,
+      wasOpened: true,
+      hear: () => options?.onSpeechEnd?.(new Float32Array(100)),
+    })
     return { start: opens(true), pause: opens(false), destroy: opens(false) } as MicVAD
   })
   const service = fakeService({ '*': {}, '*/tts': () => speech(), ...answers })
@@ -29,8 +33,7 @@ test('hanging up while the detector loads leaves no microphone open', async () =
   const { call, microphone, wait } = await openCall()
   call.end()
   await wait(1500)
-  expect(MicVAD.new).toHaveBeenCalled()
-  expect(microphone.isOpen).toBe(false)
+  expect(microphone).toMatchObject({ wasOpened: true, isOpen: false })
 })
 
 test('two sentences are fetched ahead; muting the speaker drops the rest, and a muted microphone stays closed', async () => {
