@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } 
 import type { VoiceSetting } from '../../contract/agent.ts'
 import type { SkillMessage } from '../../contract/chat.ts'
 import type { BigEvent } from '../../contract/life.ts'
+import type { HoldToTalkInput } from '../media/voice/useHoldToTalk.ts'
 import { useSafety } from './chatkit/safety/useSafety.ts'
 import type { ChatEntry } from './entries.ts'
 import { useMessages } from './useMessages.ts'
@@ -14,6 +15,7 @@ export interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
   /** Hears of every reply that has just arrived, never of loaded ones. */
   readNewReply?: (reply: ChatEntry) => void
+  holdToTalk?: HoldToTalkInput
   playVoiceMessage?: (message: ChatEntry) => void
   openZoomViewer?: (address: string) => void
   openStarPanel?: (kind: 'transfer' | 'redpacket') => void
@@ -43,6 +45,8 @@ export function useChatState(slug: string) {
 
     /** The input row, while it is drawn. */
     input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),
+    /** The hold-to-talk key stands in place of the text box. */
+    isVoiceMode: ref(false),
     draft: ref(''),
     attachments: shallowRef<Attachment[]>([]),
     /** Sends ask the character to look through the whole conversation. */

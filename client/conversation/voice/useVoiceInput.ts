@@ -1,4 +1,4 @@
-import { nextTick, ref } from 'vue'
+import { nextTick } from 'vue'
 import type { VoiceRecording } from '../../media/voice/recorder.ts'
 import { useHoldToTalk } from '../../media/voice/useHoldToTalk.ts'
 import type { Conversation } from '../useConversation.ts'
@@ -6,8 +6,6 @@ import { saveRecording } from './voiceReply.ts'
 
 /** Hold-to-talk in the conversation: what is said goes out as a voice message. */
 export function useVoiceInput(chat: Conversation) {
-  const isVoiceMode = ref(false)
-
   async function sendSpoken(text: string, { base64, durationMs }: VoiceRecording) {
     const duration = Math.max(1, Math.round(durationMs / 1000))
     const audio = await saveRecording(chat.slug, base64, text, duration, 'audio/wav').catch(console.warn)
@@ -24,7 +22,7 @@ export function useVoiceInput(chat: Conversation) {
   }
 
   async function editDraft() {
-    isVoiceMode.value = false
+    chat.isVoiceMode.value = false
     await nextTick()
     chat.input.value?.focus()
   }
@@ -39,5 +37,5 @@ export function useVoiceInput(chat: Conversation) {
     waitsForRecognition: true,
     startFailureKind: 'error',
   })
-  return { isVoiceMode, holdToTalk }
+  return { holdToTalk }
 }

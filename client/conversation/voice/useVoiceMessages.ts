@@ -82,7 +82,7 @@ export function useVoiceMessages(chat: ChatState) {
     }
     isSynthesizing = false
   }
-  watch(chat.loads, synthesizeHistoryVoices)
+  watch(chat.loads, synthesizeHistoryVoices, { immediate: true })
 
   return { playVoiceMessage }
 }

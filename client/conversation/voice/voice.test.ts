@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { SkillMessage } from '../../../contract/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
@@ -9,6 +9,14 @@ import { chatService, kept, openChat } from '../testService.ts'
 import { useConversation } from '../useConversation.ts'
 import { useCallTurns } from './useCallTurns.ts'
 
+// The screen loads these on demand, which takes longer than the test's clock waits
+beforeAll(() =>
+  Promise.all([
+    import('./ChatVoice.vue'),
+    import('../../media/voice/HoldToTalk.vue'),
+    import('../../media/voice/recorder.ts'),
+  ]),
+)
 afterEach(() => localStorage.clear())
 
 /** A service whose character answers every message with these bubbles. */
@@ -80,6 +88,7 @@ test('voice messages play in a chain up to the user’s next words; a lost one i
     [],
   )
   const { screen, wait, toasts } = await openChat()
+  await wait(300)
   await screen.find('[aria-label="播放语音"]').trigger('click')
   speaker.finish()
   await wait(400)
@@ -109,10 +118,10 @@ test('the last five flagged replies of a history get their voice', async () => {
 async function holdAndSpeak(share: number, answers = {}) {
   const microphone = fakeMicrophone()
   const service = talkingService([], ['嗯'], answers)
-  await import('../../media/voice/recorder.ts') // Loading takes real time
   const chat = await openChat()
   await chat.screen.find('textarea').setValue('草稿')
   await chat.tap('切换到语音')
+  await chat.wait(300)
   const key = chat.screen.find('.hold-to-talk')
   await key.trigger('pointerdown')
   await chat.wait(1600)

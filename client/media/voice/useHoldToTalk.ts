@@ -27,6 +27,11 @@ export interface HoldToTalkSettings {
   startFailureKind?: 'info' | 'error'
 }
 
+interface Press {
+  /** Missing while the recorder is being loaded. */
+  recorder?: VoiceRecorder
+}
+
 const FEWEST_BYTES = 120
 const SHORTEST_SILENT_MS = 400
 
@@ -52,8 +57,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
     seconds: 0,
     level: 0,
   })
-  /** The running press; its recorder is missing while that is being loaded. */
-  let press: { recorder?: VoiceRecorder } | undefined
+  let press: Press | undefined
   let lastRecorder: VoiceRecorder | undefined
   let ticker: ReturnType<typeof setInterval> | undefined
   let isVoiceMode = false
@@ -84,7 +88,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
 
   async function startHoldToTalk() {
     if (press || (state.isRecognising && settings.waitsForRecognition)) return
-    const own: NonNullable<typeof press> = {}
+    const own: Press = {}
     const isHeld = () => press === own
     press = own
     state.isRecording = true
