@@ -35,7 +35,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/square', name: 'squarepage', component: placeholder },
   { path: '/credits', name: 'creditspage', component: placeholder },
   { path: '/wallet', name: 'WalletPage', component: () => import('../profile/wallet/WalletPage.vue') },
-  { path: '/developer', name: 'developer', component: () => import('../account/developer/DeveloperConsole.vue') },
+  {
+    path: '/developer',
+    name: 'developer',
+    component: () => import('../account/developer/DeveloperConsole.vue'),
+  },
   { path: '/me', name: 'me', component: () => import('../profile/Me.vue') },
   { path: '/profile', name: 'profile', component: placeholder },
   { path: '/profile-old', name: 'profileLegacy', component: placeholder },
