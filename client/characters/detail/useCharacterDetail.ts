@@ -5,7 +5,7 @@ import { useLatest } from '../../kit/useLatest.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { isRefusal } from '../../shell/replies.ts'
-import { at, json, raw } from '../../shell/requestTable.ts'
+import { at, checked, json, raw } from '../../shell/requestTable.ts'
 import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { deleteSkill } from '../deleteSkill.ts'
@@ -16,6 +16,11 @@ import { type CharacterCard, relationshipLabel, withRecord } from './characterCa
 const detailClient = {
   relationship: json((slug: string) => ['GET', at`/api/chat/${slug}/relationship`]),
   clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
+  block: checked(recordOf, (slug: string, blocked: boolean) => [
+    'POST',
+    at`/api/proactive/block/${slug}`,
+    { blocked },
+  ]),
 }
 
 /** This page tells nothing of failed requests: what is shown stays. */
@@ -92,7 +97,11 @@ export function useCharacterDetail(slug: string) {
   async function toggleBlock() {
     const question = `拉黑后「${displayName.value}」不能再主动给你发消息，你仍可以找她。`
     if (!isBlocked.value && !(await askConfirm(question, { icon: '🚫', title: '拉黑' }))) return
-    isBlocked.value = !isBlocked.value
+    const blocked = !isBlocked.value
+    // The service sends the planned messages, so the block holds only once it knows
+    if (!(await detailClient.block(slug, blocked).catch(nothing)))
+      return showToast('操作失败，请重试', 'error')
+    isBlocked.value = blocked
     setBlocked(slug, isBlocked.value)
     showToast(isBlocked.value ? '已拉黑' : '已取消拉黑', 'success')
   }

@@ -1,0 +1,100 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fakeService, refused } from '../../testing/fakeService.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import { daysLabel, lastChatText } from './labels.ts'
+import ProactivePage from './ProactivePage.vue'
+
+const agents = [
+  { slug: 'zoririduv', name: '零雨', enabled: true },
+  { slug: 'a1', name: '阿岚', enabled: false },
+]
+
+async function open(status: object = { silent_night: true, agents }) {
+  const bridge = {
+    rescheduleProactive: vi.fn<() => void>(),
+    openPermissionSettings: vi.fn<(type: string) => void>(),
+    getPermissionStatus: () => '[]',
+  }
+  window.AndroidBridge = bridge
+  onTestFinished(() => {
+    window.AndroidBridge = undefined
+  })
+  const service = fakeService({
+    'GET /api/proactive/status': status,
+    'GET /api/proactive/*/a1': { tasks: [] },
+    'POST /api/proactive/*': { ok: true },
+  })
+  const mounted = await mountScreen(ProactivePage)
+  const isOn = (name: string) =>
+    mounted.page.get(`[role="switch"][aria-label="${name}"]`).attributes('aria-checked')
+  return { ...mounted, service, bridge, isOn }
+}
+
+test('switching a character on saves all switches and makes a plan; a failed save is taken back', async () => {
+  const { service, tap, toasts, bridge, isOn } = await open()
+  service.answer({ 'POST /api/proactive/settings': refused(400, {}) })
+  await tap('阿岚')
+  expect([isOn('阿岚'), toasts()]).toEqual(['false', ['设置保存失败，请重试']])
+  expect(bridge.rescheduleProactive).not.toHaveBeenCalled()
+
+  service.answer({ 'POST /api/proactive/settings': { ok: true } })
+  await tap('阿岚')
+  expect(service.bodies('POST */settings').at(-1)).toEqual({
+    global_enabled: true,
+    silent_night: true,
+    agents: { a1: true },
+  })
+  expect(toasts()).toContain('今日计划已生成')
+  expect(bridge.rescheduleProactive).toHaveBeenCalledOnce()
+})
+
+test('after a failed load nothing can be saved over the settings until a reload', async () => {
+  const { service, tap, isOn } = await open(refused(400, {}))
+  await tap('总开关')
+  expect(service.sent('POST */settings')).toEqual([])
+  service.answer({ 'GET /api/proactive/status': { silent_night: true, agents } })
+  await tap('重试')
+  expect(isOn('深夜静默')).toBe('true')
+})
+
+test('a weekly task is sent with its days as tapped, and its panel polls until the character is off', async () => {
+  const { service, page, tap, wait } = await open({ agents: [{ ...agents[1], enabled: true }] })
+  await tap('周期任务')
+  await tap('＋ 添加周期任务')
+  for (const day of ['周五', '周二', '周一', '周二', '周三']) await tap(day)
+  await page.get('[type="time"]').setValue('09:30')
+  await page.get('textarea').setValue(' ')
+  const task = { days: [4, 0, 2], time: '09:30', content: ' ' }
+  service.answer({ 'GET */recurring/a1': { tasks: [{ ...task, id: 1, today_sent: { '2026-01-05': 1 } }] } })
+  await tap('确定')
+  expect(service.bodies('POST */task')).toEqual([{ ...task, reason: '周期消息' }])
+  expect(page.text()).toMatch(/周一、周三、周五\s*今日已发/)
+
+  await wait(30_000)
+  expect(service.sent('GET */recurring/a1')).toHaveLength(3)
+  await tap('阿岚')
+  await wait(60_000)
+  expect(service.sent('GET */recurring/a1')).toHaveLength(3)
+})
+
+test('a permission that the phone reports missing leads to its settings and the guide', async () => {
+  const { page, tap, wait, bridge } = await open()
+  expect(page.text()).not.toContain('后台权限')
+  bridge.getPermissionStatus = () =>
+    JSON.stringify([
+      { type: 'battery', label: '电池优化', enabled: false },
+      { type: 'notice', label: '通知', enabled: true },
+    ])
+  window.reloadPermissions?.()
+  await wait()
+  expect(page.text()).not.toContain('通知')
+  await tap('去开启')
+  await tap('vivo / iQOO')
+  expect(bridge.openPermissionSettings).toHaveBeenCalledWith('battery')
+  expect(page.text()).toContain('允许后台高耗电')
+})
+
+test('days and times are told in words', () => {
+  expect([[], [6, 5, 4, 3, 2, 1, 0], [10, 2]].map(daysLabel)).toEqual(['无', '每天', '周三、10'])
+  expect([null, 0.5, 1.9, 49].map(lastChatText)).toEqual(['还没聊过', '刚聊过', '1 小时前聊过', '2 天前聊过'])
+})
