@@ -17,7 +17,7 @@ test('an agent is made from one line and stands beside the first two', async ({ 
   expect(errors).toEqual([])
 })
 
-test('a message that is set for this minute is sent', async ({ page, newUser }) => {
+test('a message that is set for this minute arrives in the private chat', async ({ page, newUser }) => {
   test.slow()
   await newUser(page)
   await page.goto('/#/proactive')
@@ -33,4 +33,7 @@ test('a message that is set for this minute is sent', async ({ page, newUser }) 
 
   const pushed = async () => (await page.request.get('/api/chat/a1700000000002/history')).text()
   await expect.poll(pushed, { timeout: 20_000 }).toContain('唱片到了')
+  await page.goto('/#/agent?tab=list')
+  await page.getByRole('button', { name: '苏晚' }).tap()
+  await expect(page.getByRole('log').getByText('唱片到了')).toBeVisible()
 })
