@@ -42,6 +42,20 @@ async function readConversation(page) {
   return longest
 }
 
+const richMessages = [
+  { content: '', images: ['/pictures/cat.webp'] },
+  { content: '![摸鱼](/api/market/stickers/download/pack_animals/a20)' },
+  { content: '', images: ['/pictures/sea.webp'] },
+  { role: 'user', content: '⭐ 摘星转账 100 星币' },
+  { role: 'user', content: '🎁 送出了 🌹玫瑰' },
+]
+
+/** Every fourth message becomes a picture, a sticker or a card. @param {{ ts: string }[]} history */
+const withPicturesAndCards = (history) =>
+  history.map((message, place) =>
+    place % 4 ? message : { ...message, ...richMessages[(place / 4) % richMessages.length] },
+  )
+
 /** Draws many frames; `step` pixels are scrolled back before each. @param {Page} page @param {number} step */
 const drawFrames = (page, step) =>
   page.evaluate(
@@ -58,7 +72,8 @@ const drawFrames = (page, step) =>
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function chatRows(openPage, address) {
   const page = await openPage(address)
-  const { slug, history } = await readConversation(page)
+  const { slug, history: stored } = await readConversation(page)
+  const history = withPicturesAndCards(stored)
   const conversation = `#/chat/${encodeURIComponent(slug)}`
   const isOpen = () => page.locator('.row').last().waitFor()
 
@@ -68,6 +83,15 @@ export async function chatRows(openPage, address) {
   await page.goto('/#/characters')
   await page.reload()
   await page.waitForLoadState('networkidle')
+  // Not by `page.route`, which turns the browser's cache off
+  await page.evaluate(
+    (latest) => {
+      const ask = window.fetch
+      window.fetch = async (input, init) =>
+        typeof input === 'string' && input.endsWith('/history') ? new Response(latest) : ask(input, init)
+    },
+    JSON.stringify(history.slice(-50)),
+  )
   const opening = await work(page, async () => {
     await page.evaluate((path) => location.assign(path), conversation)
     await isOpen()

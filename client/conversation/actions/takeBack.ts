@@ -35,8 +35,14 @@ const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
 /** Gives entries that were added here the service's stamps. False when the history couldn't be read. */
 async function learnStamps(chat: Chat) {
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
-  if (history) adoptStamps(chat.messages.value, history)
-  return history !== undefined
+  if (!history) return false
+  // Without the known messages the match may also lie before the first of them, as the first message of a chat does
+  const known = new Set(chat.messages.value.filter(({ _isLocal }) => !_isLocal).map(({ ts }) => ts))
+  adoptStamps(
+    chat.messages.value,
+    history.filter(({ ts }) => !known.has(ts)),
+  )
+  return true
 }
 
 /** Deletes the entries one after another and gives those that are gone. The others stay, with one toast. */

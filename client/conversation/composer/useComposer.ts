@@ -11,6 +11,8 @@ import type { ChatState } from '../useChatState.ts'
 import type { useSending } from '../useSending.ts'
 
 const QUOTED_CHARACTERS = 100
+/** The service cuts a larger upload off, which would look like a network failure. */
+const LARGEST_MB = 20
 
 /** Cuts between characters, never inside an emoji's surrogate pair. */
 export const beginningOf = (text: string, length: number) => Array.from(text).slice(0, length).join('')
@@ -47,6 +49,7 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
   async function uploadChatImage(file: File) {
     uploads.value++
     try {
+      if (file.size > LARGEST_MB * 1024 * 1024) throw new Error(`文件过大，最大 ${LARGEST_MB}MB`)
       const response = await authFetch(
         at`/api/skills/${chat.slug}/upload-image`,
         { method: 'POST', body: formOf('image', file, file.name) },

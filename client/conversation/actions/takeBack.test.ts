@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest'
+import { fakeService, refused } from '../../testing/fakeService.ts'
+import { mountComposable } from '../../testing/mountScreen.ts'
+import { type ChatEntry, entryOf } from '../entries.ts'
+import { kept } from '../testService.ts'
+import { useChatState } from '../useChatState.ts'
+import { canRecall, deleteMessage, recallMessage } from './takeBack.ts'
+
+async function chatWith(messages: ChatEntry[]) {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { state: chat, toasts } = await mountComposable(() => useChatState('gu'))
+  const entries = messages.map(entryOf)
+  chat.replace(entries)
+  return {
+    chat,
+    toasts,
+    first: entries[0] as ChatEntry,
+    left: () => chat.messages.value.map(({ content }) => content),
+  }
+}
+
+test('the recall window is read to the minute', () => {
+  const message = { role: 'user', content: '', ts: '20260105_100050_000000' }
+  expect(canRecall(message, new Date(2026, 0, 5, 10, 1, 59).getTime())).toBe(true)
+  expect(canRecall(message, new Date(2026, 0, 5, 10, 2).getTime())).toBe(false)
+})
+
+test('a recall takes the replies along under the stamps of the service, split pieces once', async () => {
+  const [asked, one, two, next] = [
+    kept('user', '问'),
+    kept('assistant', '一'),
+    kept('assistant', '二'),
+    kept('user', '再问'),
+  ]
+  const service = fakeService({ 'GET */history': [asked, one, two, next], 'POST *': { success: true } })
+  const own = { ...asked, ts: '20260105_205959_000000', _isLocal: true }
+  const { chat, first, left } = await chatWith([own, one, two, { ...two, content: '三' }, next])
+  await recallMessage(chat, first)
+  expect(service.bodies('POST */delete')).toEqual([asked, one, two].map(({ ts, role }) => ({ ts, role })))
+  expect(service.bodies('POST */memory/remove')).toEqual([{ text: '问', assistant_text: '一\n二\n三' }])
+  expect(left()).toEqual(['再问'])
+})
+
+test('what the service refuses to delete stays, with a toast', async () => {
+  const [asked, reply] = [kept('user', '问'), kept('assistant', '答')]
+  fakeService({
+    'POST *': ({ body }) =>
+      JSON.stringify(body).includes('"user"') ? refused(409, { error: '删不掉' }) : { success: true },
+  })
+  const { chat, first, left, toasts } = await chatWith([asked, reply])
+  await recallMessage(chat, first)
+  expect(left()).toEqual(['问'])
+  expect(toasts()).toEqual(['删不掉'])
+})
+
+test('a message that never reached the service is deleted here alone', async () => {
+  const service = fakeService({ 'GET */history': [] })
+  const { chat, first, left } = await chatWith([
+    { ...kept('user', '没发出去'), _isLocal: true, _failed: true },
+  ])
+  await deleteMessage(chat, first)
+  expect(left()).toEqual([])
+  expect(service.sent('POST *')).toEqual([])
+})

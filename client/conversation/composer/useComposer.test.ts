@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { fakeService } from '../../testing/fakeService.ts'
+import { mountComposable } from '../../testing/mountScreen.ts'
+import { useConversation } from '../useConversation.ts'
+
+async function open(answers = {}) {
+  const service = fakeService({ '*': {}, '*/list': { agents: [] }, ...answers })
+  return { service, ...(await mountComposable(() => useConversation('gu'))) }
+}
+
+test('emoji and built-in stickers are written into the text, the others are sent at once', async () => {
+  const { state: chat, service, wait } = await open()
+  chat.applyStickerPick({ url: '', name: '笑脸', text: '😀', fromEmoji: true })
+  chat.applyStickerPick({ url: '', name: '微笑', builtin: true })
+  expect(chat.draft.value).toBe('😀  [微笑] ')
+
+  chat.applyStickerPick({ url: '/api/stickers/file/7', name: '晚安', stickerId: '7', fromSticker: true })
+  chat.applyStickerPick({ url: '/fish', name: '摸鱼', stickerId: 'a20' })
+  await wait(50)
+  const [own, market] = service.bodies('POST */send')
+  expect(own).toMatchObject({ message: '', sticker_id: '7', lib_images: ['/api/stickers/file/7'] })
+  expect(market).not.toHaveProperty('sticker_id')
+  expect(chat.messages.value.map(({ content }) => content)).toEqual(['', '![摸鱼](/fish)', '[表情：摸鱼]'])
+})
+
+test('pictures are uploaded in turn, and one that is too large does not stop the next', async () => {
+  let count = 0
+  const { state: chat, toasts } = await open({ '*/upload-image': () => ({ url: `/${++count}.png` }) })
+  const picture = (bytes: number) => new File([new Uint8Array(bytes)], 'a.png')
+  await chat.uploadInTurn([picture(1), picture(30 * 1024 * 1024), picture(1)])
+  expect(chat.attachments.value).toEqual(['/1.png', '/2.png'])
+  expect(toasts()).toEqual(['图片上传失败: 文件过大，最大 20MB'])
+  expect(chat.isUploading.value).toBe(false)
+})
