@@ -22,6 +22,7 @@ export function usePageGuide() {
   /** Where the current tip's element is, once it was found and has come to rest. */
   const target = shallowRef<DOMRect>()
   let element: Element | null = null
+  let frame = 0
   let waitsForOverlay = false
 
   function hide() {
@@ -31,6 +32,7 @@ export function usePageGuide() {
   }
 
   function forgetElement() {
+    cancelAnimationFrame(frame)
     element = null
     target.value = undefined
   }
@@ -53,13 +55,20 @@ export function usePageGuide() {
     element = document.querySelector(tip.value.marker)
     if (element) {
       element.scrollIntoView({ block: 'center' })
-      timer.start(160, measure)
+      timer.start(160, follow)
     } else if (attempt < MOST_RETRIES) timer.start(400, () => locate(attempt + 1))
     else next()
   }
 
   function measure() {
     target.value = element?.getBoundingClientRect()
+  }
+
+  /** Each frame, since scrolling is not all that moves an element: a screen may still be sliding in. */
+  function follow() {
+    const now = element?.getBoundingClientRect()
+    if (JSON.stringify(now) !== JSON.stringify(target.value)) target.value = now
+    frame = requestAnimationFrame(follow)
   }
 
   function next() {
@@ -92,10 +101,12 @@ export function usePageGuide() {
 
   const listening = new AbortController()
   const { signal } = listening
-  window.addEventListener('scroll', measure, { capture: true, passive: true, signal })
   window.addEventListener('resize', measure, { signal })
   window.addEventListener('rerev:overlay-free', resume, { signal })
-  onScopeDispose(() => listening.abort())
+  onScopeDispose(() => {
+    listening.abort()
+    forgetElement()
+  })
 
   return { tips, index, tip, target, next, finish }
 }
