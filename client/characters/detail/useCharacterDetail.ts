@@ -15,6 +15,11 @@ import { type CharacterCard, relationshipLabel, withRecord } from './characterCa
 
 const detailClient = {
   relationship: json((slug: string) => ['GET', at`/api/chat/${slug}/relationship`]),
+  block: checked(recordOf, (slug: string, blocked: boolean) => [
+    'POST',
+    at`/api/proactive/block/${slug}`,
+    { blocked },
+  ]),
   clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
   block: checked(recordOf, (slug: string, blocked: boolean) => [
     'POST',
@@ -104,6 +109,10 @@ export function useCharacterDetail(slug: string) {
     isBlocked.value = blocked
     setBlocked(slug, isBlocked.value)
     showToast(isBlocked.value ? '已拉黑' : '已取消拉黑', 'success')
+    // Scheduled messages come from the service, which can't see this device's flag
+    await detailClient
+      .block(slug, isBlocked.value)
+      .catch(() => showToast('主动消息设置未能同步，请稍后重试', 'error'))
   }
 
   /** One step back, unless that is the chat of the character that is gone. */
