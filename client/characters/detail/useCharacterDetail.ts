@@ -21,11 +21,6 @@ const detailClient = {
     { blocked },
   ]),
   clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
-  block: checked(recordOf, (slug: string, blocked: boolean) => [
-    'POST',
-    at`/api/proactive/block/${slug}`,
-    { blocked },
-  ]),
 }
 
 /** This page tells nothing of failed requests: what is shown stays. */
@@ -109,10 +104,6 @@ export function useCharacterDetail(slug: string) {
     isBlocked.value = blocked
     setBlocked(slug, isBlocked.value)
     showToast(isBlocked.value ? '已拉黑' : '已取消拉黑', 'success')
-    // Scheduled messages come from the service, which can't see this device's flag
-    await detailClient
-      .block(slug, isBlocked.value)
-      .catch(() => showToast('主动消息设置未能同步，请稍后重试', 'error'))
   }
 
   /** One step back, unless that is the chat of the character that is gone. */
