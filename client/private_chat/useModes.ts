@@ -45,13 +45,16 @@ export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed 
       backgroundForms.privateChat,
     ),
   )
-  function applyChatBackground(image: string) {
+  function showBackground(image: string) {
     setRootVariable('--chat-bg-image', image)
     setRootVariable('--active-page-bg', image)
+  }
+  function applyChatBackground(image: string) {
+    showBackground(image)
     if (!image) applyTheme()
   }
   watch(background, applyChatBackground, { immediate: true })
-  onScopeDispose(() => applyChatBackground(''))
+  onScopeDispose(() => showBackground(''))
 
   return {
     loadModes,

@@ -5,10 +5,10 @@
 /** @typedef {import('@playwright/test').Page} Page */
 
 const MESSAGES = 10_000
-const FRAMES = 240
+export const FRAMES = 240
 
 /** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
-async function work(page, act) {
+export async function work(page, act) {
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable', { timeDomain: 'threadTicks' }) // Other programs don't count
   const spent = async () => {
@@ -57,7 +57,7 @@ const withPicturesAndCards = (history) =>
   )
 
 /** Draws many frames; `step` pixels are scrolled back before each. @param {Page} page @param {number} step */
-const drawFrames = (page, step) =>
+export const drawFrames = (page, step) =>
   page.evaluate(
     async ([frames = 0, pixels = 0]) => {
       const list = document.querySelector('.list')

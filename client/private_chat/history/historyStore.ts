@@ -113,11 +113,12 @@ function createHistory(agentId: string) {
       justRemoved = new Set(storage.removed())
       readStored()
       const copy = await privateChatClient
-        .history(agentId, messages.value.length === 0)
+        .history(agentId, messages.value.length + justRemoved.size === 0)
         .catch(() => undefined)
       const received = messagesOf(copy)
       merge(received)
-      if (received.length && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
+      const isCopyBehind = received.length > 0 && received.length < messages.value.length
+      if (isCopyBehind && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
     },
 
     async loadPushedMessages() {

@@ -23,10 +23,12 @@ export function earlierLines(history: HistoryLine[], stored: Line[], now: number
   let at = now
   const timed = history.toReversed().map(({ role, content }): Line => {
     const known = stored.findLast(
-      (line) => line.role === role && line.at <= at && line.content.includes(content),
+      (line) =>
+        line.role === role && line.at <= at && (content ? line.content.includes(content) : !line.content),
     )
     at = known?.at ?? at
-    return { role, content, at }
+    // The same line also knows its pictures and stickers
+    return known?.content === content ? known : { role, content, at }
   })
   return [...linesBefore(history, stored), ...timed.reverse()]
 }

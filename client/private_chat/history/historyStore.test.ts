@@ -1,0 +1,99 @@
+import { expect, test, vi } from 'vitest'
+import { newKey } from '../../kit/ids.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { type FakeRoutes, fakeService } from '../../testing/fakeService.ts'
+import { privateHistoryOf } from './historyStore.ts'
+
+async function open(stored: unknown, routes: FakeRoutes = {}) {
+  const id = newKey('a')
+  const key = `rerev_private_chat_${id}`
+  deviceStorage.setText(key, typeof stored === 'string' ? stored : JSON.stringify(stored))
+  const service = fakeService({ 'POST /api/agent/history/import': {}, ...routes })
+  const history = privateHistoryOf(id)
+  await history.loadPrivateHistory('晚')
+  return { id, key, service, history, texts: () => history.messages.value.map(({ content }) => content) }
+}
+const said = (content: string, ts?: number | string, role = 'assistant') => ({ role, content, ts })
+
+test("the service's copy fills gaps, and costs no local message or card", async () => {
+  const star = { kind: 'redpacket', amount: 8, opened: true }
+  const { history, texts, service } = await open(
+    [
+      said('一', 1000),
+      said('二', 1000),
+      { ...said('✨ 撒星红包 8 星币', 2000, 'user'), star },
+      said('甲'),
+      said('乙'),
+    ],
+    { 'GET /api/agent/history': { messages: [said('早', 500, 'bot'), said('旧的一', 1000)] } },
+  )
+  expect(texts()).toEqual(['早', '一', '二', '✨ 撒星红包 8 星币', '甲', '乙'])
+  expect(history.messages.value[3]?.star).toMatchObject(star)
+  history.append({ role: 'user', content: '丙' }, { role: 'user', content: '丁' })
+  expect(new Set(history.messages.value.slice(-4).map(({ ts }) => ts)).size).toBe(4)
+  expect(service.sent('POST /api/agent/history/import')).toHaveLength(1)
+})
+
+test('a load rebuilds cards from card texts only, and lifts pictures', async () => {
+  const { history } = await open([
+    said('⭐ 摘星转账 20 星币：谢谢', 1, 'user'),
+    said('⭐ 撒星红包', 2, 'user'),
+    said('收到我的撒星红包了吗', 3, 'user'),
+    said('[IMG:猫]', 4),
+    null,
+    said('![图](/api/a.png)', 5),
+  ])
+  expect(history.messages.value.map(({ star, images }) => star ?? images)).toMatchObject([
+    { kind: 'transfer', amount: 20, note: '谢谢', opened: true, targetName: '晚' },
+    { kind: 'redpacket', amount: 100, opened: false },
+    undefined,
+    ['/api/a.png'],
+  ])
+})
+
+test('a removed message stays away, also while the service has not heard of it', async () => {
+  const copy = [said('留', 1), said('删', 2)]
+  const { history, texts, service } = await open(copy, { 'GET /api/agent/history': { messages: copy } })
+  service.answer({ 'POST /api/agent/history/import': () => new Response('', { status: 500 }) })
+  history.remove(history.messages.value.slice(1))
+  await history.loadPrivateHistory('晚')
+  expect(texts()).toEqual(['留'])
+  expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed: [2] })
+})
+
+test('pushed messages come once each: by their time, or by their text when they have none', async () => {
+  const weekly = [said('周一好', '20260105_090000_000000'), said('周一好', '20260112_090000_000000')]
+  const untimed = [said(' 在吗 '), said('看 ![img](/a.png)'), said('看 ![img](/a.png)')]
+  const { history, texts } = await open([said('在吗', 1)], {
+    'GET /api/chat/*/history': [...weekly, ...untimed],
+  })
+  await history.loadPushedMessages()
+  await history.loadPushedMessages()
+  expect(texts().sort()).toEqual(['周一好', '周一好', '在吗', '看'].sort())
+})
+
+test('an unreadable value is put aside before it is written over', async () => {
+  const { id, history } = await open('[{"role":"user","cont')
+  history.append({ role: 'user', content: '新' })
+  expect(deviceStorage.text(`rerev_damaged_chat_${id}`)).toBe('[{"role":"user","cont')
+})
+
+test('a full storage loses embedded pictures first, and keeps times and cards', async () => {
+  const { key, history, service } = await open([])
+  const setText = deviceStorage.setText.bind(deviceStorage)
+  vi.spyOn(deviceStorage, 'setText').mockImplementation(
+    (name, text) => !text.includes('data:') && setText(name, text),
+  )
+  const star = { kind: 'transfer', amount: 5 } as const
+  history.append({
+    role: 'user',
+    content: '图',
+    ts: 7,
+    star,
+    images: ['data:image/png;base64,AA', '/api/a.png'],
+  })
+  expect(deviceStorage.json(key)).toEqual([
+    { role: 'user', content: '图', ts: 7, star, images: ['/api/a.png'] },
+  ])
+  expect(service.sent('POST /api/agent/history/import')).toEqual([])
+})

@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import type { Agent } from '../../contract/agent.ts'
+import { newKey } from '../kit/ids.ts'
+import { deviceStorage, tabStorage } from '../kit/storage.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
+import {
+  dataLines,
+  type FakeRoutes,
+  fakeService,
+  heldAnswer,
+  offline,
+  refused,
+} from '../testing/fakeService.ts'
+import { mountComposable } from '../testing/mountScreen.ts'
+import { resolveChatAgent } from './chatAgent.ts'
+import { providePrivateChat } from './usePrivateChat.ts'
+
+const REPLY = 'POST /api/agent/private_chat'
+const words = (content: string) => ({ type: 'content', content })
+const answer = (content: string) => () => dataLines([words(content), { type: 'done' }])
+
+async function openChat(routes: FakeRoutes = {}, stored: Partial<Agent> = {}) {
+  const id = newKey('a')
+  agentStore.reset()
+  const service = fakeService({
+    'GET /api/agent/profile/list': { agents: [{ id, name: '晚', setting: '电台主持人', ...stored }] },
+    'POST /api/agent/profile/save': { status: 'ok' },
+    'POST /api/agent/history/import': {},
+    'GET /api/proactive/status': { agents: [{ slug: id, enabled: true }] },
+    'GET /api/chat/*/history': [],
+    'GET /api/settings': {},
+    [REPLY]: answer('好。'),
+    ...routes,
+  })
+  const opened = await mountComposable(() => providePrivateChat({ id, name: '晚' }))
+  const { state: chat, wait } = opened
+  async function say(text: string, ms = 300) {
+    chat.draft.value = text
+    void chat.sendPrivateMessage()
+    await wait(ms)
+  }
+  return {
+    ...opened,
+    id,
+    chat,
+    service,
+    say,
+    texts: () => chat.history.messages.value.map(({ content }) => content),
+  }
+}
+
+test('a partial record is completed from the store, and opening the chat loses nothing of the stored one', async () => {
+  const { say, service } = await openChat({
+    'GET /api/agent/*/relationship': { level: '熟悉', history: [{ ts: '2025-03-02' }, { ts: '2025-01-09' }] },
+  })
+  await say('在吗')
+  const whole = { agent: { setting: '电台主持人', known_since: '2025-01-09' } }
+  expect(service.bodies('POST /api/agent/profile/save')).toMatchObject([whole])
+  expect(service.bodies(REPLY)).toMatchObject([{ ...whole, message: '在吗', history: [] }])
+})
+
+test('the agent is looked up by id before name, and a hand-off for another agent is dropped', async () => {
+  agentStore.reset()
+  fakeService({
+    'GET /api/agent/profile/list': {
+      agents: [
+        { id: 'x', name: '晚' },
+        { id: 'y', name: '晚' },
+      ],
+    },
+  })
+  expect(await resolveChatAgent({ id: 'y', name: '晚' })).toMatchObject({ id: 'y' })
+  tabStorage.setJson('pc_agent', { id: 'x' })
+  expect(await resolveChatAgent({ aid: 'z' })).toMatchObject({ id: 'z', name: 'z', emoji: '?' })
+  expect(await resolveChatAgent({})).toBeUndefined()
+})
+
+test.each<[string, FakeRoutes[string], number, string]>([
+  ['no network', offline, 4, '网络中断了，这条没收到回复'],
+  ['a stream cut before any text', () => dataLines([], { isCut: true }), 2, '网络中断了，这条没收到回复'],
+  ['silence', heldAnswer().answer, 2, '连接超时了，这条没收到回复'],
+  ['a busy service', refused(429), 3, '网络繁忙，请稍后再试'],
+  ['no credits', refused(403, { error: '积分不足' }), 1, '积分不足'],
+  ['an error event', () => dataLines([words('半句'), { type: 'error' }]), 1, '出错了，请重试'],
+])('%s ends in its failure text, and the retry repeats the same send', async (_, failing, tries, text) => {
+  const { chat, say, service, texts, wait } = await openChat({ [REPLY]: failing })
+  await say('你好', text.includes('超时') ? 181_000 : 9000)
+  expect([chat.failureText.value, chat.isReplying.value, texts()]).toEqual([text, false, ['你好']])
+  expect(service.sent(REPLY)).toHaveLength(tries)
+
+  service.answer({ [REPLY]: answer('来了。') })
+  void chat.retryLastSend()
+  await wait(300)
+  expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '来了。']])
+  expect(new Set(service.bodies(REPLY).map(({ client_msg_id }) => client_msg_id)).size).toBe(1)
+})
+
+test('a cut stream keeps the text and the pictures that came', async () => {
+  const events = [words('一。二'), { type: 'images', images: '/api/a.png' }]
+  const { chat, say, texts } = await openChat({ [REPLY]: () => dataLines(events, { isCut: true }) })
+  await say('你好')
+  expect(texts()).toEqual(['你好', '一。', '二'])
+  expect(chat.history.messages.value.at(-1)?.images).toEqual(['/api/a.png'])
+})
+
+test('the diary answer stands above the question, and a second tap meanwhile sends nothing', async () => {
+  const diary = heldAnswer()
+  const { say, texts, wait } = await openChat({ 'POST */diary/ask': diary.answer })
+  await say('看看日记')
+  await say('看看日记')
+  diary.give({ success: true, msg: '给你看' })
+  await wait(300)
+  expect(texts()).toEqual(['给你看', '看看日记', '好。'])
+})
+
+test('a reply that the closing of the screen cuts off is stored whole', async () => {
+  const { id, screen, say, service, wait } = await openChat({ [REPLY]: heldAnswer().answer })
+  await say('你好')
+  service.answer({ [REPLY]: answer('一。二。') })
+  screen.unmount()
+  await wait(300)
+  expect(deviceStorage.json(`rerev_private_chat_${id}`)).toMatchObject([
+    { content: '你好' },
+    { content: '一。' },
+    { content: '二。' },
+  ])
+})
+
+test('an edit takes back the whole exchange before it sends, and recall ends after two minutes', async () => {
+  const { chat, say, service, texts, wait } = await openChat({
+    [REPLY]: answer('一。二。'),
+    'POST /api/agent/memory/remove': {},
+  })
+  await say('旧话')
+  const labelsFor = () => {
+    const [first] = chat.history.messages.value
+    if (first) chat.openMessageMenu(first, { x: 0, y: 0 })
+    return chat.menu.value?.actions.map(({ label }) => label)
+  }
+  for (const first of chat.history.messages.value.slice(0, 1)) void chat.commitEdit(first, ' 新话 ')
+  await wait(300)
+  expect(service.bodies('POST /api/agent/memory/remove')).toMatchObject([
+    { text: '旧话', assistant_text: '一。\n二。' },
+  ])
+  expect(texts()).toEqual(['新话', '一。', '二。'])
+  expect(labelsFor()).toEqual(['引用', '复制', '编辑', '撤回', '删除'])
+  await wait(120_000)
+  expect(labelsFor()).not.toContain('撤回')
+})
+
+test('a transfer is answered through a hidden request in which the card reads as a sentence', async () => {
+  const segments = ['先说的', '谢谢你'].map((content) => ({ type: 'segment', content }))
+  const { chat, service, texts, wait } = await openChat({ [REPLY]: () => dataLines(segments) })
+  chat.addStarMessage({
+    kind: 'transfer',
+    amount: 300,
+    note: ' 生日快乐 ',
+    count: 1,
+    coverTheme: '',
+    coverImg: '',
+  })
+  await wait(300)
+  expect(texts()).toEqual(['⭐ 摘星转账 300 星币：生日快乐', '谢谢你'])
+  const [body] = service.bodies(REPLY)
+  expect(body).toMatchObject({
+    history: [{ content: expect.stringContaining('给你转了一笔 ⭐300 星币（附言:生日快乐）') }],
+  })
+  expect(body).not.toHaveProperty('client_msg_id')
+})
+
+test('the agent greets once a day, and speaks up after two quiet minutes, but not a third time', async () => {
+  const { id, chat, service, texts, wait } = await openChat(
+    {
+      'POST /api/agent/context-greeting': { msg: ' 晚上好 ' },
+      'POST /api/agent/proactive': { triggered: true, content: '还在吗' },
+    },
+    { talkativeness: 0 },
+  )
+  await wait(1000)
+  expect(deviceStorage.text(`pc_greet_day_${id}`)).toBe('2026-01-05')
+  await wait(148_000)
+  expect(service.sent('POST /api/agent/proactive')).toEqual([])
+  await wait(2000)
+  expect([chat.proactiveLine.value, texts()]).toEqual(['还在吗', ['晚上好']])
+  await wait(300_000)
+  expect(texts()).toEqual(['晚上好', '还在吗'])
+  expect(service.bodies('POST /api/agent/proactive')).toMatchObject([{ agents: [{ talkativeness: 0 }] }])
+})

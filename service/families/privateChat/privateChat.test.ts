@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest'
+import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
+import { testPeer } from '../../engines/testPeer.ts'
+import { agents } from '../../store/agents.ts'
+import { credits } from '../../store/credits.ts'
+import { localDay } from '../../store/localTime.ts'
+import { messages } from '../../store/messages.ts'
+import { testService } from '../../testService.ts'
+import { earlierLines } from './lines.ts'
+
+function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
+  const { ask, browser, logIn, store, now } = testService(environment)
+  const login = logIn(balance)
+  const character = store
+    .use(agents)
+    .save(login.account, { id: 'a1', name: '晚', setting: '深夜电台主持人' }, now())
+  const call = browser(login)
+  const sentAt = now()
+  const post = (body: object) =>
+    ask('/api/agent/private_chat', {
+      method: 'POST',
+      headers: { ...login.headers, 'content-type': 'application/json' },
+      body: JSON.stringify({
+        agent: { id: 'a1' },
+        message: '你好',
+        client_msg_id: `pc-${sentAt}-x`,
+        ...body,
+      }),
+    })
+  return {
+    store,
+    character,
+    call,
+    post,
+    sentAt,
+    balance: () => store.use(credits).balance(login.account),
+    send: async (body: object = {}) => {
+      const lines = (await (await post(body)).text()).match(/(?<=data: )\{.*/g) ?? []
+      return lines.map((line) => JSON.parse(line) as PrivateChatStreamEvent)
+    },
+    copy: async (query = '') =>
+      (await call(`/api/agent/history?agentId=a1${query}`)).messages as CopiedMessage[],
+  }
+}
+const textOf = (events: PrivateChatStreamEvent[]) =>
+  events.map((event) => ('content' in event ? event.content : '')).join('')
+
+test("a model's pieces are passed on, and a repeated send is answered and charged once", async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '晚上好。今天怎么样？' }, { chunkSize: 3 })
+  const { call, send, balance } = talk(environment)
+  await call(
+    '/api/user/weather',
+    { date: localDay(Date.now()), city: '杭州', temp: 0, condition: '小雪' },
+    { method: 'PUT' },
+  )
+  const body = {
+    history: [{ role: 'assistant', content: '只在屏幕上的话' }],
+    music_context: '正在听《竹纸》',
+  }
+  const events = await send(body)
+  expect(events.length).toBeGreaterThan(3)
+  expect(events.at(-1)).toEqual({ type: 'done' })
+  for (const known of ['深夜电台主持人', '杭州，小雪，0℃', '只在屏幕上的话', '正在听《竹纸》'])
+    expect(JSON.stringify(peer.getLastRequest()?.body)).toContain(known)
+  expect([textOf(events), textOf(await send(body))]).toEqual(Array(2).fill('晚上好。今天怎么样？'))
+  expect([peer.getRequests().length, balance()]).toEqual([1, 8])
+})
+
+test('a failed model gives the credits back, and the same send can be tried again', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '在。' })
+  peer.nextRequestError(401)
+  const { send, balance, copy } = talk(environment)
+  expect(await send()).toMatchObject([{ type: 'error' }])
+  expect(balance()).toBe(10)
+  expect(textOf(await send())).toBe('在。')
+  expect((await copy('&whole=1')).map(({ content }) => content)).toEqual(['你好', '在。'])
+})
+
+test('pictures cost two more, and too few credits refuse the send', async () => {
+  const { post, send, balance } = talk({}, 5)
+  await send({ images: ['/api/image/uploaded/x.png'] })
+  expect(balance()).toBe(1)
+  const refusal = await post({ client_msg_id: 'other' })
+  expect([refusal.status, await refusal.json()]).toMatchObject([
+    403,
+    { error: '积分不足', need: 2, credits: 1 },
+  ])
+})
+
+test("only the plaza's roles can be tried for free, and nothing of it is stored", async () => {
+  const { post, send, balance, copy } = talk({}, 0)
+  expect(textOf(await send({ agent: { id: 'plaza_7', name: '客' }, free_trial: true }))).not.toBe('')
+  expect((await post({ free_trial: true })).status).toBe(400)
+  expect((await post({ agent: { id: 'plaza_7', name: '客' } })).status).toBe(403)
+  expect([balance(), await copy('&whole=1')]).toEqual([0, []])
+})
+
+test("the copy holds the client's messages under their own times, each once, and forgets removed ones", async () => {
+  const { call, send, copy, sentAt, store, character } = talk()
+  const hand = (list: CopiedMessage[], removed?: number[]) =>
+    call('/api/agent/history/import', { agentId: 'a1', messages: list, removed })
+  const old: CopiedMessage[] = [
+    { role: 'user', content: '旧', ts: 1000 },
+    { role: 'assistant', content: '同一毫秒', ts: 1000, images: ['/a.png'] },
+  ]
+  await hand(old)
+  await send()
+  expect(await copy()).toEqual(old)
+
+  const exchange: CopiedMessage[] = [
+    { role: 'user', content: '你好', ts: sentAt },
+    { role: 'assistant', content: '切好的', ts: Date.now() + 1 },
+  ]
+  await hand(exchange) // A device that lacks the old ones
+  expect(await copy('&whole=1')).toEqual([...old, ...exchange])
+
+  for (const text of ['推送一', '推送二']) store.use(messages).push(character, text, {}, sentAt)
+  await hand(
+    old,
+    exchange.map(({ ts }) => ts),
+  )
+  const left = await copy('&whole=1')
+  expect(left.map(({ content }) => content)).toEqual(['旧', '同一毫秒', '推送一', '推送二'])
+  expect(left[2]?.ts).not.toBe(left[3]?.ts)
+})
+
+test('the agent forgets what a recalled message told it', async () => {
+  const { call, send } = talk()
+  await send({ message: '我喜欢吃草莓' })
+  expect(await call('/api/agent/memory?agentId=a1')).toMatchObject({
+    memories: [expect.stringContaining('草莓')],
+  })
+  await call('/api/agent/memory/remove', { agentId: 'a1', text: '我喜欢吃草莓' })
+  expect(await call('/api/agent/memory?agentId=a1')).toMatchObject({ memories: [] })
+})
+
+test("stored lines reach further back than a request's history, without repeating it", () => {
+  const stored = Array.from({ length: 30 }, (_, at) => ({
+    role: at % 2 ? ('assistant' as const) : ('user' as const),
+    content: `第${at}句`,
+    at,
+  }))
+  expect(earlierLines(stored.slice(-20), stored, 99)).toEqual(stored)
+  expect(earlierLines(stored.slice(-21, -1), stored.slice(0, -1), 99)).toEqual(stored.slice(0, -1))
+  expect(earlierLines(stored.slice(-2), stored, 99)).toEqual(stored.slice(-2))
+})

@@ -1,0 +1,45 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support.ts'
+
+const chat = '/#/private-chat?aid=a1700000000002&noGreet=1'
+const bubbles = (page: Page) => page.locator('.msg-row .bubble')
+
+async function say(page: Page, text: string) {
+  const answered = page.waitForResponse('**/api/agent/private_chat')
+  await page.getByPlaceholder('说点什么...').fill(text)
+  await page.keyboard.press('Enter')
+  await (await answered).finished()
+  await expect(page.locator('.is-typing, .is-pending')).toHaveCount(0)
+}
+
+test('an agent answers; after a reload every bubble is there once, and a deleted one stays away', async ({
+  page,
+  newUser,
+}) => {
+  await newUser(page)
+  await page.goto(chat)
+  await expect(page.getByText('和 苏晚 说说话吧')).toBeVisible()
+  await say(page, '你好呀，我是阿树')
+  await expect(page.getByText('本回答由 AI 生成，内容仅供参考，请仔细甄别')).toBeVisible()
+  await say(page, '这句话要删掉')
+  await page.locator('.bubble.user').last().click({ button: 'right' })
+  await page.getByText('删除', { exact: true }).click()
+  await expect(page.locator('.bubble.user')).toHaveCount(1)
+  const texts = await bubbles(page).allTextContents()
+
+  await page.reload({ waitUntil: 'networkidle' })
+  await expect(bubbles(page)).toHaveText(texts)
+})
+
+test('a picture waits above the input row and goes with the next message', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.goto(chat)
+  await page.getByLabel('更多功能').click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '图片', exact: true }).click()
+  await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await expect(page.getByText('带图发送：本条额外 +2 积分（含识图）')).toBeVisible()
+  await say(page, '看这个')
+  await expect(page.locator('.bubble.user img')).toHaveAttribute('src', /^\/api\/image\/uploaded\/.+\.png$/)
+  await expect(page.getByLabel('待发送的图片')).toHaveCount(0)
+})
