@@ -12,6 +12,7 @@ import { historyText } from './cards/cardTexts.ts'
 import { privateHistoryOf } from './history/historyStore.ts'
 import type { PrivateMessage } from './history/privateMessage.ts'
 import { buildDisplayRows, type DisplayRow } from './list/displayRows.ts'
+import { useShortAddress } from './useShortAddress.ts'
 
 const MARK_MS = 1400
 
@@ -22,8 +23,6 @@ export interface Joined {
   openVoiceAssign?: () => void
   /** A safety notice has come: ends an open call and speaks these words. */
   interruptCall?: (words?: string) => void
-  /** Speaks the comforting words of a safety notice. */
-  speakComfort?: (words: string) => void
   tapBubble?: (row: DisplayRow) => void
 }
 
@@ -53,9 +52,15 @@ export function useChatState(arrived: Agent) {
     isClosed = true
   })
 
+  async function comfort(words: string) {
+    const { speakComfort } = await import('./tools/comfortVoice.ts')
+    await speakComfort(agent.value, words, () => !isClosed)
+  }
+
   return {
     chatKey,
     agent,
+    agentPicture: useShortAddress(() => agent.value.avatarImage ?? ''),
     displayName: computed(() => agent.value.remark || agent.value.name || 'ta'),
     history,
     rows,
@@ -83,7 +88,7 @@ export function useChatState(arrived: Agent) {
     pendingText: ref(''),
     failureText: ref(''),
     bigEvent: shallowRef<BigEvent>(),
-    safety: useSafety((words) => joined.speakComfort?.(words)),
+    safety: useSafety((words) => void comfort(words).catch(console.warn)),
 
     isMemoryOpen: ref(false),
     isSearchOpen: ref(false),

@@ -64,23 +64,24 @@ export const union = (...lists: (string[] | undefined)[]) => [
   ...new Set(lists.flatMap((list = []) => list.map((address) => address.trim())).filter(Boolean)),
 ]
 
-/** Moves markdown pictures into `images` and drops picture markers; a message of which nothing is left goes. */
-export function liftImages<Message extends NewMessage>(messages: Message[]): Message[] {
-  return messages.flatMap((message) => {
-    const { content } = message
-    if (!content.includes('![') && !content.includes('[IMG')) return message
-    const found: string[] = []
-    const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s)]+)\)/g, ')', (_, address = '') => {
-      found.push(address)
-      return ''
-    })
-    const text = replaceEnded(words, /!?\[IMG[^\]]*\]/g, ']', () => '')
-      .replace(/\n{2,}/g, '\n')
-      .trim()
-    const images = union(message.images, found)
-    return text || images.length ? { ...message, content: text, images } : []
+function withLiftedImages<Message extends NewMessage>(message: Message): Message | undefined {
+  const { content } = message
+  if (!content.includes('![') && !content.includes('[IMG')) return message
+  const found: string[] = []
+  const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s)]+)\)/g, ')', (_, address = '') => {
+    found.push(address)
+    return ''
   })
+  const text = replaceEnded(words, /!?\[IMG[^[\]]*\]/g, ']', () => '')
+    .replace(/\n{2,}/g, '\n')
+    .trim()
+  const images = union(message.images, found)
+  return text || images.length ? { ...message, content: text, images } : undefined
 }
+
+/** Moves markdown pictures into `images` and drops picture markers; a message of which nothing is left goes. */
+export const liftImages = <Message extends NewMessage>(messages: Message[]): Message[] =>
+  messages.map(withLiftedImages).filter((message) => message !== undefined)
 
 export function attachMusicCards<Message extends NewMessage>(messages: Message[]): Message[] {
   return messages.map((message) => {
@@ -93,6 +94,9 @@ export function attachMusicCards<Message extends NewMessage>(messages: Message[]
 
 /** The received messages that no local one covers. One without a time is known by its text. */
 export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
+  // Usually the copy is the beginning of the local list
+  if (received.every(({ role, ts }, place) => local[place]?.ts === ts && local[place].role === role))
+    return []
   const times = { user: new Set<number>(), assistant: new Set<number>() }
   for (const { role, ts } of local) times[role].add(ts)
   const unknown = liftImages(received.filter(({ role, ts }) => !times[role].has(ts)))

@@ -23,6 +23,8 @@ const none: string[] = []
 function partsOf(message: PrivateMessage, splitsActions: boolean) {
   const { role, content, images = none } = message
   if (role === 'user' || !content) return [{ text: content, isAction: false, images }]
+  const isPlain = !splitsActions && images.length === 0 && !content.includes('![')
+  if (isPlain && content.trim()) return [{ text: content.trim(), isAction: false, images }]
   const { text, pictures } = takeOwnPictures(content)
   const actions = splitsActions ? splitActionParts(text) : []
   const texts = actions.length > 1 ? actions : text ? [{ text, isAction: false }] : []
