@@ -149,7 +149,10 @@ export default defineConfig({
         emptyOutDir: true,
         target: 'node20',
         copyPublicDir: false,
-        rolldownOptions: { input: here('service/main.ts'), output: { entryFileNames: '[name].js' } },
+        rolldownOptions: {
+          input: ['service/main.ts', 'service/operator.ts'].map(here),
+          output: { entryFileNames: '[name].js' },
+        },
       },
     },
   },

@@ -37,3 +37,12 @@ export interface CreditLedgerEntry {
   /** Local time, as "2026-03-07 09:05:00". */
   ts: string
 }
+
+export const CREDITS_PER_YUAN = 100
+/** What one payment may come to, in yuan. */
+export const topUpLimits = { least: 1, most: 500 }
+/** The fixed packs in yuan; each is the product "tier" + its amount. */
+export const packAmounts = [1, 6, 12, 18]
+
+export const inviteRewards = { inviter: 30, invitee: 15 }
+export const newcomerGift = { credits: 50, claims: 7 }

@@ -7,6 +7,10 @@ import { testService } from './testService.ts'
 const publicRoutes = [
   'GET /api/health',
   'GET /api/version',
+  'GET /api/server/status',
+  'GET /outside/pay/:order',
+  'POST /outside/pay/:order/pay',
+  'POST /outside/pay/:order/cancel',
   'GET /api/server/chatcard-status',
   'GET /api/server/theme/sun-times',
   'POST /api/server/login',

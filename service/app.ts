@@ -2,14 +2,13 @@ import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
+import { badges } from './families/badges/badges.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
-
 import { coinShops } from './families/coins/shops.ts'
 import { starWallet } from './families/coins/wallet.ts'
-
+import { credits } from './families/credits/credits.ts'
 import { developer } from './families/developer.ts'
-
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
 import { health } from './families/health.ts'
@@ -27,14 +26,13 @@ import { server } from './families/server/server.ts'
 import { services } from './families/services/services.ts'
 import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
-
 import { market } from './families/stickers/market.ts'
 import { stickers } from './families/stickers/stickers.ts'
-
+import { feedback } from './families/support/feedback.ts'
 import { appUpdate } from './families/updates/appUpdate.ts'
 import { frontendUpdate } from './families/updates/frontendUpdate.ts'
 import { contextTier } from './families/user/contextTier.ts'
-
+import { userCover } from './families/user/cover.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { chatVoice } from './families/voice/chatVoice.ts'
@@ -46,6 +44,7 @@ import { answerRepeats } from './guards/repeats.ts'
 import { limitBody } from './guards/requestBody.ts'
 import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
+import { payment, paymentAddress } from './outside/payment.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
 import { diagnostics as records } from './store/diagnostics.ts'
@@ -66,6 +65,10 @@ export function createApp(service: Service) {
 
   app.route('/api/server', server(service))
   app.route('/api/user', user(service))
+  app.route('/api', credits(service))
+  app.route('/api/achievements', badges(service))
+  app.route('/api/feedback', feedback(service))
+  app.route('/api/moments', userCover(service))
   app.route('/api/settings', settings(service))
   app.route('/api/user/context-tier', contextTier(service))
   app.route('/api/services', services(service))
@@ -98,6 +101,7 @@ export function createApp(service: Service) {
   app.route('/api/version', version(service))
 
   app.route('/outside/cloud', cloud(service))
+  app.route(paymentAddress, payment(service))
   app.route(storageAddress, storage(service))
 
   for (const path of ['/api/*', '/outside/*']) {

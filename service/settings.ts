@@ -27,18 +27,24 @@ export interface ServiceSettings {
   speechVoice: string
   /** The carrier's stand-in believes every token, so anybody could open accounts with it: off unless asked for. */
   oneTapLogin: boolean
+  /** The payment stand-in hands out credits for nothing: on the network it is off unless asked for. */
+  paymentStandIn: boolean
   /** Verification codes sent in an hour, over all phone numbers and e-mail addresses. */
   codesPerHour: number
   /** How long the built-in writer takes over its replies: 1 like a person, 0 not at all. */
   replyPace: number
   /** How many messages to seed in one conversation of the first user; for benchmarks only. */
   longConversation: number
+  /** The same for the lines of the first user's ledger. */
+  longLedger: number
   /** The parties outside, as the client reaches them: a path of this service or a web address. */
   cloudServiceBase: string
   mediaStorageBase: string
   weatherBase: string
   geocodingBase: string
 }
+
+const isLoopback = (host: string) => /^(localhost|::1|127(\.\d{1,3}){3})$/i.test(host)
 
 const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
@@ -59,8 +65,9 @@ function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
 }
 
 export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
+  const host = environment.HOST || '127.0.0.1'
   return {
-    host: environment.HOST || '127.0.0.1',
+    host,
     port: Number(environment.PORT || 8080),
     dataFolder: environment.DATA_DIR || 'data',
     firstUser: {
@@ -76,9 +83,11 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     models: modelsFrom(environment),
     speechVoice: environment.SPEECH_VOICE || 'alloy',
     oneTapLogin: environment.ONE_TAP_LOGIN === '1',
+    paymentStandIn: environment.PAYMENT_STAND_IN ? environment.PAYMENT_STAND_IN === '1' : isLoopback(host),
     codesPerHour: Number(environment.CODES_PER_HOUR) || 30,
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),
+    longLedger: Number(environment.SEED_LONG_LEDGER || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),
     weatherBase: withoutEnd(environment.WEATHER_BASE || 'https://api.open-meteo.com'),

@@ -3,6 +3,7 @@ import { type Account, accounts, type NewAccount } from '../store/accounts.ts'
 import { credits } from '../store/credits.ts'
 import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
+import { seedLongLedger } from './longLedger.ts'
 import { seedStarCoins } from './starCoins.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */
@@ -12,6 +13,7 @@ type AccountSeed = (service: Service, account: number, options: { history: boole
 const accountSeeds: AccountSeed[] = [
   // First, since later seeds name these characters
   seedCharacters,
+  seedLongLedger,
   seedStarCoins,
   seedAgents,
 ]

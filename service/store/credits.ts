@@ -34,9 +34,10 @@ export function credits(store: Store) {
   const change = db.prepare(
     'update account set credits = round(credits + ?1, 2) where id = ?2 and credits + ?1 >= 0 returning credits',
   )
+  const lastLine = '(select coalesce(max(line), 0) from credit_entry where account_id = ?1)'
   const addEntry = db.prepare(
-    `insert into credit_entry (account_id, amount, balance, category, note, role, is_refund, created_at)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into credit_entry (account_id, amount, balance, category, note, role, is_refund, created_at, line)
+     values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ${lastLine} + 1)`,
   )
   const income = db.prepare(
     'select total(amount) as sum from credit_entry where account_id = ? and amount > 0 and is_refund = 0',
@@ -44,9 +45,12 @@ export function credits(store: Store) {
   const since = db.prepare(
     'select total(amount) as sum from credit_entry where account_id = ? and created_at >= ?',
   )
+  const spent = db.prepare(
+    'select total(-amount) as sum from credit_entry where account_id = ? and created_at >= ? and amount < 0',
+  )
   const entries = db.prepare(
     `select amount, balance, category, note, role, created_at from credit_entry
-     where account_id = ? order by created_at desc, id desc limit ? offset ?`,
+     where account_id = ?1 and line <= ${lastLine} - ?3 order by line desc limit ?2`,
   )
   const sumOf = (row: unknown) => rounded((row as { sum: number }).sum)
 
@@ -66,6 +70,7 @@ export function credits(store: Store) {
       topup: sumOf(income.get(account)),
       daily: sumOf(since.get(account, day)),
     }),
+    spentSince: (account: number, moment: number) => sumOf(spent.get(account, moment)),
     /** Newest first. */
     ledger: (account: number, limit: number, offset = 0): CreditLedgerEntry[] =>
       (entries.all(account, limit, offset) as unknown as EntryRow[]).map((row) => ({

@@ -7,6 +7,7 @@ export const sharedTables: Record<string, string> = {
   removed_file: 'outlives the account until its files have left the disk',
   secret: 'keys of the service itself',
   code: 'sent to a number before there is an account',
+  redeem_code: 'made by the operator, and stays used when its user is gone',
   sim: 'belongs to a browser',
   reply: 'expires by itself, and also answers requests without a login',
 }

@@ -17,6 +17,7 @@ export const offered = [
   'life/useBigEventDecision',
   'media/music/',
   'media/voice/',
+  'profile/support/feedbackClient',
   'profile/wallet/walletClient',
   'public/emojis/',
   'private_chat/privateChatClient',
@@ -50,4 +51,4 @@ export const openToAllLayers = ['guards/pictures.ts']
 export const layerOfRoot = 'writer/'
 
 /** The files that put the service together: they know every folder, and no folder knows them. */
-export const serviceAssembly = ['main.ts', 'app.ts', 'openService.ts']
+export const serviceAssembly = ['main.ts', 'app.ts', 'openService.ts', 'operator.ts']

@@ -121,6 +121,14 @@ const rules: Rule[] = [
 
 const levelNames = ['', '铜', '银', '金']
 
+/** All that a life can achieve, for the badge wall. */
+export const achievementCatalogue = rules.map(({ goal, hidden = false, ...rule }) => ({
+  ...rule,
+  hidden,
+  level_name: levelNames[rule.level] ?? '',
+  max_progress: goal,
+}))
+
 /** Marks what was reached now. */
 export function unlockReached(life: Life, affinity: number, at: number): Life {
   const fresh = rules.filter((rule) => !life.unlocked[rule.id] && rule.reached(life, affinity) >= rule.goal)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { ServerProfile, StartupData } from '../../../contract/account.ts'
-import { loggedIn } from '../../guards/authentication.ts'
+import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { type FullProfile, profiles } from '../../store/profiles.ts'
@@ -45,5 +45,11 @@ export function account({ store }: Service) {
     const data: StartupData = { logged_in: true, username, profile, credits: person.credits }
     return c.json(data)
   })
-  return routes
+
+  const anyone = new Hono<AuthEnv>().get('/status', (c) => {
+    const id = c.get('account')
+    const username = id === undefined ? '' : accountProfile(people.read(id)).username
+    return c.json({ logged_in: id !== undefined, username })
+  })
+  return anyone.route('/', routes)
 }

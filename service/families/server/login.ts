@@ -10,6 +10,7 @@ import { openAccount } from '../../seeds/newAccount.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts.ts'
 import { codes } from '../../store/codes.ts'
+import { inviterOf, rewardInvitation } from '../credits/invites.ts'
 import { Code, Email, Password, Phone, readEntries, Text, TypedPassword } from './entries.ts'
 import { openLogin } from './openLogin.ts'
 
@@ -66,12 +67,17 @@ export function login(service: Service, guesses: GuessLimit) {
 
     .post('/register', async (c) => {
       const { phone, password, code, nickname, invite_code } = await readEntries(c, Registration)
+      // Before the verification code is spent, so that a mistyped invitation code can be corrected
+      const inviter = inviterOf(service, invite_code, people.byPhone(phone)?.id)
       if (!sentCodes.take(phone, code, now(), ['fresh', 'checked'], 'spent')) return c.json(wrongCode, 400)
       const hashed = await hashPassword(password)
       const known = people.byPhone(phone)
       if (known?.password) return c.json({ success: false, error: '该手机号已注册，请直接登录' }, 409)
       const account = known ?? openAccount(service, { phone })
-      people.register(account.id, { password: hashed, nickname, invitedWith: invite_code })
+      store.transaction(() => {
+        people.register(account.id, { password: hashed, nickname, invitedWith: invite_code })
+        if (inviter && people.byId(inviter)) rewardInvitation(service, inviter, account.id, phone)
+      })
       return c.json(await openLogin(c, service, { ...account, nickname }))
     })
 

@@ -7,6 +7,7 @@ import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { credits } from '../../store/credits.ts'
 import { profile } from './profile.ts'
+import { usageStats } from './stats.ts'
 
 const LedgerPage = v.object({ page: wholeNumber(1, 1, 1_000_000), limit: wholeNumber(100, 1, 500) })
 
@@ -41,6 +42,8 @@ export function user(service: Service) {
     const log = money.ledger(c.get('account'), limit, (page - 1) * limit)
     return c.json({ success: true, log })
   })
+
+  own.get('/stats', loggedIn, (c) => c.json(usageStats(service, c.get('account'))))
 
   own.get('/models', loggedIn, (c) => {
     const { models = [], active_model_id = '' } = records.read(c.get('account'))

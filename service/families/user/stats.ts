@@ -1,0 +1,23 @@
+import { sumOfRows, type UsageStats } from '../../../contract/usageStats.ts'
+import type { Service } from '../../service.ts'
+import { characters } from '../../store/characters.ts'
+import { credits } from '../../store/credits.ts'
+import { messageCounts } from '../../store/messageCounts.ts'
+
+/** Skill characters only: the client keeps the private chats with agents, and adds those itself. */
+export function usageStats({ store, now }: Service, account: number): UsageStats {
+  const midnight = new Date(now()).setHours(0, 0, 0, 0)
+  const rows = store
+    .use(characters)
+    .list(account)
+    .filter(({ kind }) => kind === 'skill')
+    .map(({ id, key, name }) => ({ slug: key, name, ...store.use(messageCounts).of(id, midnight) }))
+  return {
+    per_skill: rows.toSorted((one, other) => other.all - one.all),
+    total_msgs: sumOfRows(rows, 'total'),
+    total_all: sumOfRows(rows, 'all'),
+    user_all: sumOfRows(rows, 'user_all'),
+    total_skills: rows.length,
+    today_credits: store.use(credits).spentSince(account, midnight),
+  }
+}

@@ -1,0 +1,16 @@
+// npm run operator: redeem codes and feedback. It works on the data folder, also while the service runs.
+import { loadEnvFile } from './envFile.ts'
+import { runCommand, WrongCommand } from './families/support/commands.ts'
+import { settingsFrom } from './settings.ts'
+import { Store } from './store/store.ts'
+
+const store = new Store(settingsFrom(loadEnvFile(process.env)).dataFolder)
+try {
+  console.log(runCommand(store, process.argv.slice(2)))
+} catch (failure) {
+  if (!(failure instanceof WrongCommand)) throw failure
+  console.error(failure.message)
+  process.exitCode = 1
+} finally {
+  store.close()
+}
