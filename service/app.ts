@@ -3,6 +3,8 @@ import { HTTPException } from 'hono/http-exception'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { badges } from './families/badges/badges.ts'
+import { accountData } from './families/backup/accountData.ts'
+import { backup } from './families/backup/backup.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
 import { coinShops } from './families/coins/shops.ts'
@@ -69,6 +71,8 @@ export function createApp(service: Service) {
   app.route('/api/achievements', badges(service))
   app.route('/api/feedback', feedback(service))
   app.route('/api/moments', userCover(service))
+  app.route('/api/user', accountData(service))
+  app.route('/api/backup', backup(service))
   app.route('/api/settings', settings(service))
   app.route('/api/user/context-tier', contextTier(service))
   app.route('/api/services', services(service))

@@ -15,6 +15,8 @@ export interface ServiceSettings {
   host: string
   port: number
   dataFolder: string
+  /** Stands for the cloud: where the encrypted backups lie. */
+  backupFolder: string
   firstUser: { phone: string; password: string }
   /** The login of the developer console. */
   developer: { account: string; password: string }
@@ -70,6 +72,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     host,
     port: Number(environment.PORT || 8080),
     dataFolder: environment.DATA_DIR || 'data',
+    backupFolder: environment.BACKUP_DIR || `${environment.DATA_DIR || 'data'}/backups`,
     firstUser: {
       phone: environment.FIRST_USER_PHONE || '13800000000',
       password: environment.FIRST_USER_PASSWORD || '',

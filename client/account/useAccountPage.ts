@@ -4,11 +4,17 @@ import { type ListedSkill, listedSkillsOf } from '../../contract/skill.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore, isHiddenAgent } from '../shell/stores/agentStore.ts'
+import { backupPasswordTexts, cloudBackupTexts } from './backup/backupTexts.ts'
+import { useBackupPassword } from './backup/useBackupPassword.ts'
+import { useCloudBackup } from './backup/useCloudBackup.ts'
+import { useLocalData } from './backup/useLocalData.ts'
 import { readAppVersion } from './flows/appVersion.ts'
 import { useContextTiers } from './flows/useContextTiers.ts'
 import { usePaidServices } from './flows/usePaidServices.ts'
 import { useSupplement } from './flows/useSupplement.ts'
 import { useUpdateCheck } from './flows/useUpdateCheck.ts'
+import { passwordChangeTexts, passwordResetTexts } from './security/securityTexts.ts'
+import { usePasswordChange, usePasswordReset } from './security/usePasswordForms.ts'
 
 function createAccountPage() {
   const notifyOnReply = ref(false)
@@ -20,6 +26,11 @@ function createAccountPage() {
   const supplement = useSupplement()
   const paidServices = usePaidServices()
   const update = useUpdateCheck()
+  const backup = useCloudBackup(cloudBackupTexts)
+  const backupPassword = useBackupPassword(backup, backupPasswordTexts)
+  const localData = useLocalData()
+  const passwordChange = usePasswordChange(passwordChangeTexts)
+  const passwordReset = usePasswordReset(passwordResetTexts)
 
   const loadsInOrder = [
     async () => {
@@ -36,7 +47,7 @@ function createAccountPage() {
     },
     tiers.load,
   ]
-  const loadsSideBySide: (() => Promise<unknown>)[] = [paidServices.load]
+  const loadsSideBySide: (() => Promise<unknown>)[] = [backup.load, paidServices.load]
 
   async function load() {
     const keepDefaults = () => {}
@@ -55,6 +66,11 @@ function createAccountPage() {
     supplement,
     paidServices,
     update,
+    backup,
+    backupPassword,
+    localData,
+    passwordChange,
+    passwordReset,
   }
 }
 

@@ -90,19 +90,28 @@ export const apiClient = {
   getCredits: json(() => ['GET', '/api/user/credits']),
   topupCredits: json((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
 
-  realnameVerify: json((identity: object) => ['POST', '/api/server/id2-verify', identity, authHeaders()]),
+  realnameVerify: json(
+    (identity: object) => ['POST', '/api/server/id2-verify', identity, authHeaders()],
+    slow,
+  ),
   realnameStatus: json(() => ['GET', '/api/server/realname-status', undefined, authHeaders()]),
-  changePassword: json((old: string, fresh: string) => [
-    'PUT',
-    '/api/server/password',
-    { old_password: old, new_password: fresh },
-  ]),
-  sendCode: json((phone: string) => ['POST', '/api/server/send-code', { phone }]),
-  resetPassword: json((phone: string, code: string, password: string) => [
-    'POST',
-    '/api/server/reset-password',
-    { phone, code, new_password: password },
-  ]),
+  changePassword: json(
+    (old: string, fresh: string) => [
+      'PUT',
+      '/api/server/password',
+      { old_password: old, new_password: fresh },
+    ],
+    slow,
+  ),
+  sendCode: json((phone: string) => ['POST', '/api/server/send-code', { phone }], slow),
+  resetPassword: json(
+    (phone: string, code: string, password: string) => [
+      'POST',
+      '/api/server/reset-password',
+      { phone, code, new_password: password },
+    ],
+    slow,
+  ),
 
   uploadFile: json((form: FormData) => ['POST', '/api/import/upload', form], slowOnce),
   analyzeChat: json((chat: object) => ['POST', '/api/import/analyze', chat], slowOnce),

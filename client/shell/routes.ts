@@ -65,7 +65,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/widgets', name: 'WidgetsPage', component: placeholder },
   { path: '/widgets-game/:id', name: 'GameFullPage', component: placeholder },
   { path: '/voice-square', name: 'VoiceSquarePage', component: placeholder },
-  { path: '/realname', name: 'realname', component: placeholder },
+  { path: '/realname', name: 'realname', component: () => import('../account/identity/Realname.vue') },
   { path: '/customer-service', name: 'customerservice', component: placeholder },
   {
     path: '/agent-detail',

@@ -6,6 +6,9 @@ import { Refusal, refusalBody } from './refusal.ts'
 /** 20 MB of file, and what a form adds around it. */
 const largestBody = 20 * 1024 * 1024 + 64 * 1024
 
+/** An exported account holds all its pictures, and has to fit back in. */
+const largestImport = 256 * 1024 * 1024
+
 interface JsonLimit {
   bytes: number
   /** Parsing time follows the number of values, not of bytes: one long text is cheap, a million lists are not. */
@@ -97,9 +100,9 @@ export async function readForm(c: Context): Promise<Record<string, unknown> | un
 }
 
 // The rest of such a body is never read, so its connection can't carry another request
-const refuseHugeBody = (c: Context) =>
-  c.json(refusalBody(jsonLimits.large.error), 413, { connection: 'close' })
-const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: refuseHugeBody })
+const refuseHugeBody = (c: Context, error = jsonLimits.large.error) =>
+  c.json(refusalBody(error), 413, { connection: 'close' })
+const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: (c) => refuseHugeBody(c) })
 
 /**
  * The limit of every request, whoever reads its body. A body of known length is left untouched: once its stream is
@@ -108,5 +111,6 @@ const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: refuseHugeB
 export const limitBody = createMiddleware(async (c, next) => {
   const length = c.req.header('content-length')
   if (length === undefined || c.req.header('transfer-encoding')) return limitWhileReading(c, next)
-  return Number(length) > largestBody ? refuseHugeBody(c) : next()
+  if (c.req.path !== '/api/user/import') return Number(length) > largestBody ? refuseHugeBody(c) : next()
+  return Number(length) > largestImport ? refuseHugeBody(c, '文件过大，最大 256MB') : next()
 })

@@ -6,7 +6,7 @@ import { skills } from '../store/skills.ts'
 import { factsIn } from '../writer/facts.ts'
 import { pastDays } from './history.ts'
 import { tellLongConversation } from './longConversation.ts'
-import { people } from './people.ts'
+import { officialSlug, people } from './people.ts'
 
 /** The avatars that are pictures, as data addresses. */
 export const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {
@@ -19,12 +19,24 @@ const minute = 60_000
 const day = 24 * 60 * minute
 
 /** The characters that a new account finds; with `history` also the last few days with them. */
-export function seedCharacters(service: Service, account: number, { history }: { history: boolean }) {
+export const seedCharacters = (service: Service, account: number, { history }: { history: boolean }) =>
+  seedPeople(service, account, people, history)
+
+/** The one character that an account always has, also after a reset. */
+export const seedOfficialCharacter = (service: Service, account: number) =>
+  seedPeople(
+    service,
+    account,
+    people.filter(({ slug }) => slug === officialSlug),
+    false,
+  )
+
+function seedPeople(service: Service, account: number, chosen: typeof people, history: boolean) {
   const { store, now } = service
   const records = store.use(skills)
   const pictures = store.use(characterPictures)
   store.transaction(() => {
-    for (const { slug, portrait, fields } of people) {
+    for (const { slug, portrait, fields } of chosen) {
       const metAt = history ? now() - 5 * day : now()
       const skill = records.add(account, slug, fields, metAt)
       if (skill === undefined) continue

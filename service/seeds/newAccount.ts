@@ -1,5 +1,6 @@
 import type { Service } from '../service.ts'
 import { type Account, accounts, type NewAccount } from '../store/accounts.ts'
+import { seededRows } from '../store/archive/seededRows.ts'
 import { credits } from '../store/credits.ts'
 import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
@@ -25,6 +26,7 @@ export function openAccount(service: Service, fields: NewAccount, { history = fa
     const account = store.use(accounts).add(fields, now())
     store.use(credits).give(account.id, 500, { category: 'other', note: '新用户礼包' }, now())
     for (const seed of accountSeeds) seed(service, account.id, { history })
+    store.use(seededRows).remember(account.id)
     return account
   })
 }

@@ -32,6 +32,8 @@ export interface Table {
 export interface AccountTable extends Table {
   /** An SQL condition for the rows of the account that is bound as `?1`. */
   ofAccount: string
+  /** The reference through which a row belongs to its account; `account` itself has none. */
+  owner?: ForeignKey
 }
 
 interface KeyColumn {
@@ -42,7 +44,7 @@ interface KeyColumn {
   on_delete: string
 }
 
-const quoted = (names: string[]) => names.map((name) => `"${name}"`).join(', ')
+export const quoted = (names: string[]) => names.map((name) => `"${name}"`).join(', ')
 
 /** The store's own structure, so that deletion, export and backup need no list of tables. */
 export function schema({ db }: Store) {
@@ -79,7 +81,7 @@ export function schema({ db }: Store) {
   /** `account` and every table that a cascade from it reaches, each after the table through which it is reached. */
   function accountTables(): AccountTable[] {
     const all = tables()
-    const owned = all
+    const owned: AccountTable[] = all
       .filter(({ name }) => name === 'account')
       .map((table) => ({ ...table, ofAccount: 'id = ?1' }))
     // The list grows while it is walked, so the shortest way to the account is found first
@@ -88,7 +90,7 @@ export function schema({ db }: Store) {
         const key = table.foreignKeys.find((key) => key.parent === parent.name && key.onDelete === 'CASCADE')
         if (!key || owned.some(({ name }) => name === table.name)) continue
         const parentRows = `select ${quoted(key.parentColumns)} from "${parent.name}" where ${parent.ofAccount}`
-        owned.push({ ...table, ofAccount: `(${quoted(key.columns)}) in (${parentRows})` })
+        owned.push({ ...table, owner: key, ofAccount: `(${quoted(key.columns)}) in (${parentRows})` })
       }
     }
     return owned

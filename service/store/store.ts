@@ -14,6 +14,7 @@ export class Store {
   readonly db: Database
   /** Where uploaded and drawn files lie. */
   readonly files: string
+  readonly #file: string
   readonly #records = new Map<unknown, unknown>()
   #depth = 0
   #afterwards: (() => void)[] = []
@@ -24,9 +25,9 @@ export class Store {
     this.files = join(folder, 'files')
     // Holds conversations and model keys, so only the owner may read it
     mkdirSync(this.files, { recursive: true, mode: 0o700 })
-    const file = join(folder, 'service.sqlite')
-    writeFileSync(file, '', { flag: 'a', mode: 0o600 })
-    this.db = new DatabaseSync(file)
+    this.#file = join(folder, 'service.sqlite')
+    writeFileSync(this.#file, '', { flag: 'a', mode: 0o600 })
+    this.db = new DatabaseSync(this.#file)
     // Another program may have the file open, `npm run dev` for one; a write then waits for its turn
     this.db.exec('pragma busy_timeout = 5000')
     this.db.exec('pragma journal_mode = wal; pragma synchronous = normal')
@@ -82,6 +83,13 @@ export class Store {
   /** The step must not begin a transaction itself. */
   afterEveryCommit(step: () => void) {
     this.#afterEveryCommit.push(step)
+  }
+
+  /** A second connection for long reads: it sees one state of the store while requests go on writing. Close it. */
+  openReader(): Database {
+    const reader = new DatabaseSync(this.#file, { readOnly: true })
+    reader.exec('pragma busy_timeout = 5000; begin')
+    return reader
   }
 
   close() {

@@ -2,6 +2,7 @@
 
 /** What the client's subsystems offer their neighbours. To share a module, add its line here. */
 export const offered = [
+  'account/backup/localData',
   'account/flows/',
   'characters/deleteSkill',
   'characters/importedChat',

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
-import { loggedIn } from '../../guards/authentication.ts'
 import { guessLimit } from '../../guards/limits.ts'
 import type { Service } from '../../service.ts'
 import { account } from './account.ts'
 import { codes } from './codes.ts'
 import { consent } from './consent.ts'
+import { identity } from './identity.ts'
 import { login } from './login.ts'
 import { passwords } from './passwords.ts'
 import { sunTimes } from './sunTimes.ts'
@@ -20,8 +20,8 @@ export function server(service: Service) {
     .route('/', consent(service))
     .route('/', passwords(service, passwordGuesses))
     .route('/', account(service))
+    .route('/', identity(service))
 
-  routes.get('/realname-status', loggedIn, (c) => c.json({ success: true, verified: false }))
   routes.get('/chatcard-status', (c) => c.json(noCard))
 
   routes.get('/theme/sun-times', (c) => {

@@ -1,0 +1,77 @@
+// The account's data on this device as a whole. Each step gives the line that tells how it went.
+import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { formatTime } from '../../kit/time.ts'
+import { isPrivateChatKey } from '../../shell/backup/snapshot.ts'
+import { failureText, Refusal } from '../../shell/replies.ts'
+import { checked, slow } from '../../shell/requestTable.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+
+export interface DataOutcome {
+  isDone: boolean
+  text: string
+}
+
+const RELOAD_AFTER_MS = 1500
+
+const remove = checked(recordOf, (path: string) => ['DELETE', path], slow)
+const upload = checked(recordOf, (form: FormData) => ['POST', '/api/user/import', form], slow)
+
+const done = (text: string): DataOutcome => ({ isDone: true, text: `✅ ${text}` })
+const failed = (text: string): DataOutcome => ({ isDone: false, text: `❌ ${text}` })
+
+async function attempt(fallback: string, work: () => Promise<string>) {
+  try {
+    return done(await work())
+  } catch (failure) {
+    if (!(failure instanceof Refusal)) return failed(failureText(failure, fallback))
+    const [first] = listOf(failure.reply.failed)
+    return failed(failure.message || textOf(recordOf(first).error) || fallback)
+  }
+}
+
+/** Left here, they would go back to the service with the next save. */
+function forgetPrivateChats() {
+  for (const key of deviceStorage.keys().filter(isPrivateChatKey)) deviceStorage.remove(key)
+}
+
+export function exportAllData(unsupported: string): DataOutcome {
+  const bridge = window.AndroidBridge
+  if (!bridge?.downloadFile) return failed(unsupported)
+  try {
+    bridge.downloadFile(
+      '/api/user/export/file',
+      `rerev_backup_${formatTime(Date.now(), 'YYYY-MM-DD_HHmmss')}.json`,
+    )
+    return done('已开始下载到「下载」目录')
+  } catch (failure) {
+    return failed((failure instanceof Error && failure.message) || '导出失败')
+  }
+}
+
+export const importBackup = (file: File) =>
+  attempt('导入失败', async () => {
+    const form = new FormData()
+    form.append('file', file, file.name || 'backup.json')
+    const { personas, messages } = await upload(form)
+    agentStore.reset() // The next screen that needs the agents loads them anew
+    return `已恢复 ${numberOf(personas)} 个角色、${numberOf(messages)} 条消息`
+  })
+
+export const clearAllChats = () =>
+  attempt('清除失败', async () => {
+    const { cleared } = await remove('/api/user/clear-all')
+    forgetPrivateChats()
+    return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
+  })
+
+/** Ends in a reload. Group chats stay. */
+export const resetAll = () =>
+  attempt('重置失败', async () => {
+    await remove('/api/user/reset')
+    forgetPrivateChats()
+    // The first would bring the deleted agents back at the next start, the second show deleted characters
+    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1']) deviceStorage.remove(key)
+    setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+    return '已重置，请重启应用'
+  })

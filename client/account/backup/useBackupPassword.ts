@@ -1,0 +1,98 @@
+import { ref } from 'vue'
+import { SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { backupClient } from '../../shell/backup/backupClient.ts'
+import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
+import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import type { Prompt, Question, Toast } from '../flows/wording.ts'
+import type { CloudBackupFlow } from './useCloudBackup.ts'
+
+export interface BackupPasswordTexts {
+  alwaysOn: string
+  askNew: Prompt
+  askAgain: Prompt
+  showRecovery: (code: string) => Question
+  enabled: Toast
+  /** Gets the service's `error`, which may be empty; undefined when the request failed. */
+  enableFailed: (error?: string) => string
+  askCurrent: Prompt
+  cancelled?: Toast
+  /** Where the service gives no reason. */
+  changeRefused: string
+  changeFailed: (reason: string) => string
+  newRecovery: Toast
+  stored: Toast
+}
+
+const TOO_SHORT = '备份密码至少6位'
+
+/** The encryption switch and the password field. */
+export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, texts: BackupPasswordTexts) {
+  const field = ref('')
+  const isShown = ref(false)
+  const isSaving = ref(false)
+
+  /** Gives what went wrong, or nothing. */
+  async function enable() {
+    // Trimmed like every other entry of it, or a restore could never be given the same text
+    const password = (await askText(...texts.askNew))?.trim() ?? ''
+    if (password.length < SHORTEST_BACKUP_PASSWORD) return TOO_SHORT
+    if ((await askText(...texts.askAgain))?.trim() !== password) return '两次输入不一致'
+    field.value = password
+    const reply = await backupClient.enableEncryption().catch(() => undefined)
+    if (!reply?.success) return texts.enableFailed(reply?.error)
+    await storeBackupPassword(password)
+    recovery.value = reply.recovery
+    await askConfirm(...texts.showRecovery(reply.recovery))
+    showToast(...texts.enabled)
+  }
+
+  async function switchEncryption(isOn?: boolean) {
+    if (!isOn) return showToast(texts.alwaysOn)
+    isEncrypted.value = true
+    const problem = await enable()
+    if (!problem) return
+    isEncrypted.value = false
+    showToast(problem, 'error')
+  }
+
+  /** Empty when the cloud knows no password; null when the user won't tell it. */
+  async function currentPassword() {
+    const stored = await readBackupPassword()
+    if (stored) return stored
+    const list = await backupClient.list().catch(() => undefined)
+    if (!list?.success || !list.hasBackup) return ''
+    return (await askText(...texts.askCurrent))?.trim() || null
+  }
+
+  async function changeTo(fresh: string) {
+    const old = await currentPassword()
+    if (old === null) return texts.cancelled && showToast(...texts.cancelled)
+    if (old && old !== fresh) {
+      const reply = await backupClient.changePassword(old, fresh)
+      if (!reply.success) return showToast(reply.error || texts.changeRefused, 'error')
+      if (reply.recovery) {
+        recovery.value = reply.recovery
+        showToast(...texts.newRecovery)
+      }
+    }
+    await storeBackupPassword(fresh)
+    showToast(...texts.stored)
+  }
+
+  async function save() {
+    const fresh = field.value.trim()
+    if (fresh.length < SHORTEST_BACKUP_PASSWORD) return showToast(TOO_SHORT, 'error')
+    if (isSaving.value) return
+    isSaving.value = true
+    try {
+      await changeTo(fresh)
+    } catch (failure) {
+      showToast(texts.changeFailed(failureText(failure, '网络错误')), 'error')
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  return { field, isShown, isSaving, switchEncryption, save }
+}

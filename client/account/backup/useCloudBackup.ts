@@ -1,0 +1,190 @@
+import { computed, ref, shallowRef } from 'vue'
+import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { type BackupReply, backupClient } from '../../shell/backup/backupClient.ts'
+import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
+import { importLocalSettings } from '../../shell/backup/snapshot.ts'
+import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import type { Prompt, Question, Toast } from '../flows/wording.ts'
+
+interface Outcome {
+  message: string
+  toast?: Toast
+}
+
+export interface CloudBackupTexts {
+  askUpgrade: Question
+  upgraded: Toast
+  /** Gets the service's reason, or that of the failed request. */
+  upgradeFailed: (reason: string) => Toast
+  askPaidBackup: Question
+  packing: string
+  askFirstPassword: Prompt
+  askPassword: Prompt
+  passwordTooShort: string
+  saved: (reply: BackupReply) => Outcome
+  /** After a backup, when a recovery code is held; `isNew` when this backup brought it. */
+  tellRecovery: (code: string, isNew: boolean) => unknown
+  askRestore: Question
+  noBackup: string
+  askRestorePassword: (text: string) => Prompt
+  restored: (reply: BackupReply, settings: number, isRefreshed: boolean) => Outcome
+}
+
+const RELOAD_AFTER_MS = 800
+
+/** 20260105 as 01-05. */
+export const shortDate = (date: string) => date.replace(/^\d{4}(\d\d)(\d\d)$/, '$1-$2')
+
+/** The plan, the list of backups, and buying, backing up and restoring. */
+export function useCloudBackup(texts: CloudBackupTexts) {
+  const plan = ref(backupPlanOf({}))
+  const isMember = computed(() => plan.value.plan === 'member')
+  const pick = ref<'free' | 'member'>('free')
+  const isBusy = ref(false)
+  const isUpgrading = ref(false)
+  const message = ref('')
+  const isEncrypted = ref(false)
+  const recovery = ref('')
+  const snapshots = shallowRef<CloudBackup[]>([])
+  /** The `value` of one of `snapshotChoices`; empty for the newest. */
+  const chosen = ref('')
+
+  // A date names its backup, unless two devices backed up on that day
+  const snapshotChoices = computed(() => [
+    { value: '', label: '最新', date: '', key: '' },
+    ...snapshots.value.map(({ date, key }, place, all) => {
+      const earlier = all.slice(0, place).filter((other) => other.date === date).length
+      return earlier > 0
+        ? { value: key, label: `${shortDate(date)} (${earlier + 1})`, date, key }
+        : { value: date, label: shortDate(date), date, key: '' }
+    }),
+  ])
+
+  async function loadPlan() {
+    plan.value = await backupClient.plan().catch(() => plan.value)
+  }
+
+  async function loadEncryption() {
+    const settings = await backupClient.encryption().catch(() => undefined)
+    if (!settings) return
+    isEncrypted.value = settings.isEnabled
+    recovery.value = settings.recovery
+  }
+
+  async function loadSnapshots() {
+    const list = await backupClient.list().catch(() => undefined)
+    snapshots.value = list?.items.filter(({ date }) => date) ?? []
+    if (!snapshotChoices.value.some(({ value }) => value === chosen.value)) chosen.value = ''
+  }
+
+  function tell(outcome: Outcome) {
+    message.value = outcome.message
+    if (outcome.toast) showToast(...outcome.toast)
+  }
+
+  async function upgrade() {
+    if (isUpgrading.value || !(await askConfirm(...texts.askUpgrade))) return
+    isUpgrading.value = true
+    try {
+      const { success, error } = await backupClient.upgrade()
+      if (success) await loadPlan()
+      showToast(...(success ? texts.upgraded : texts.upgradeFailed(error || '开通失败')))
+    } catch (failure) {
+      showToast(...texts.upgradeFailed(`开通失败：${failureText(failure, '网络错误')}`))
+    } finally {
+      isUpgrading.value = false
+    }
+  }
+
+  async function whileBusy(progress: string, failed: string, work: () => Promise<void>) {
+    isBusy.value = true
+    message.value = progress
+    try {
+      await work()
+    } catch (failure) {
+      message.value = `❌ ${failed}：${failureText(failure, '网络错误')}`
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  /** Gives the message instead of a reply when the user enters no usable password. */
+  async function saveWithTypedPassword(isFirst: boolean): Promise<BackupReply | string> {
+    const typed = await askText(...(isFirst ? texts.askFirstPassword : texts.askPassword))
+    if (!typed) return '已取消备份'
+    const password = typed.trim()
+    if (isFirst && password.length < SHORTEST_BACKUP_PASSWORD) return texts.passwordTooShort
+    // Should this fail, the service issues the recovery code with the backup
+    const enabled = isFirst ? await backupClient.enableEncryption().catch(() => undefined) : undefined
+    if (enabled?.recovery) recovery.value = enabled.recovery
+    const reply = await backupClient.save(password)
+    if (reply.success) await storeBackupPassword(password)
+    // A code that was issued stays valid even if the backup then failed, so it has to be on show
+    if (reply.success || enabled?.success) isEncrypted.value = true
+    return reply
+  }
+
+  async function backUp() {
+    if (isBusy.value || !(isMember.value || (await askConfirm(...texts.askPaidBackup)))) return
+    await whileBusy(texts.packing, '备份失败', async () => {
+      const knownCode = recovery.value
+      const first = await backupClient.save(await readBackupPassword())
+      const reply = first.needsPassword ? await saveWithTypedPassword(first.isFirst) : first
+      if (typeof reply === 'string') return tell({ message: reply })
+      if (!reply.success) {
+        if (reply.nextManualDate) plan.value.next_manual_date = reply.nextManualDate
+        return tell({ message: `❌ ${reply.error || '备份失败'}` })
+      }
+      const issuedCode = recovery.value
+      tell(texts.saved(reply))
+      void loadSnapshots()
+      await Promise.all([loadPlan(), loadEncryption()])
+      recovery.value ||= issuedCode
+      if (recovery.value) texts.tellRecovery(recovery.value, recovery.value !== knownCode)
+    })
+  }
+
+  async function restore() {
+    if (isBusy.value || !(await askConfirm(...texts.askRestore))) return
+    await whileBusy('正在从云端取回…', '恢复失败', async () => {
+      if (!(await backupClient.list()).hasBackup) return tell({ message: texts.noBackup })
+      const backup = snapshotChoices.value.find(({ value }) => value === chosen.value)
+      let reply = await backupClient.restore('', backup)
+      if (reply.needsPassword) {
+        const typed = await askText(
+          ...texts.askRestorePassword(reply.error || '该备份已加密，请输入备份密码或恢复码'),
+        )
+        if (!typed) return tell({ message: '已取消恢复' })
+        reply = await backupClient.restore(typed.trim(), backup)
+      }
+      if (!reply.success) return tell({ message: `❌ ${reply.error || '恢复失败'}` })
+      const settings = importLocalSettings(reply.snapshot)
+      const refreshed = await backupClient.reloadAfterRestore().catch(() => undefined)
+      tell(texts.restored(reply, settings, refreshed?.success ?? false))
+      setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+    })
+  }
+
+  return {
+    plan,
+    isMember,
+    pick,
+    isBusy,
+    isUpgrading,
+    message,
+    isEncrypted,
+    recovery,
+    snapshots,
+    snapshotChoices,
+    chosen,
+    load: () => Promise.all([loadPlan(), loadEncryption(), loadSnapshots()]),
+    upgrade,
+    backUp,
+    restore,
+    /** The credits plan's one button. */
+    takeOffer: () => (pick.value === 'member' ? upgrade() : backUp()),
+  }
+}
+
+export type CloudBackupFlow = ReturnType<typeof useCloudBackup>

@@ -1,0 +1,57 @@
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import { protectedStorage } from '../../kit/protectedStorage.ts'
+import { deviceStorage, tabStorage } from '../../kit/storage.ts'
+import { askConfirm, showToast } from '../../shell/notices/notices.ts'
+import { raw, slow } from '../../shell/requestTable.ts'
+
+export interface DeletionTexts {
+  question: string
+  deleted: string
+  /** How long `deleted` stands before the client starts anew. */
+  reloadAfterMs: number
+  /** Where the service gives no reason. */
+  refused: string
+  unreachable: string
+}
+
+const RELOAD_AFTER_WARNING_MS = 2600
+
+const send = raw((path: string) => ['POST', path, { confirm: true }], slow)
+
+async function confirmed(path: string) {
+  const response = await send(path)
+  return { isOk: response.ok, reply: recordOf(await response.json().catch(() => undefined)) }
+}
+
+/** Gives what kept the service from wiping this device's data; undefined when it is gone. */
+async function wipeLocal(firstProblem: string) {
+  const { isOk, reply } = await confirmed('/api/user/wipe-local').catch(() => ({
+    isOk: false,
+    reply: recordOf({}),
+  }))
+  if (isOk && reply.ok) return undefined
+  return textOf(reply.error) || textOf(reply.message) || firstProblem || '请卸载重装或联系客服'
+}
+
+async function startAnew() {
+  await protectedStorage.clear()
+  for (const storage of [deviceStorage, tabStorage]) for (const key of storage.keys()) storage.remove(key)
+  history.replaceState(null, '', '#/') // Without opening the home screen, which would store things again
+  location.reload()
+}
+
+export async function deleteAccount(texts: DeletionTexts) {
+  const warning = { icon: '⚠️', danger: true }
+  if (!(await askConfirm(texts.question, { ...warning, title: '注销账号' }))) return
+  if (!(await askConfirm('最后确认：注销后无法登录、无法恢复。', { ...warning, title: '最后确认' }))) return
+
+  const answer = await confirmed('/api/user/delete-account').catch(() => undefined)
+  if (!answer) return showToast(texts.unreachable, 'error')
+  const { isOk, reply } = answer
+  if (!isOk || !(reply.ok || reply.success)) return showToast(textOf(reply.error) || texts.refused, 'error')
+
+  const problem = reply.local_wipe === false ? await wipeLocal(textOf(reply.local_wipe_message)) : undefined
+  if (problem) showToast(`账号已注销，但本机数据清除失败：${problem}`, 'error')
+  else showToast(texts.deleted, 'success')
+  setTimeout(startAnew, problem ? RELOAD_AFTER_WARNING_MS : texts.reloadAfterMs)
+}

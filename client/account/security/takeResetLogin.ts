@@ -1,0 +1,17 @@
+import { type Fields, textOf } from '../../../contract/fields.ts'
+import { clearAccountLocalData } from '../../shell/app/accountWipe.ts'
+import { isOtherAccount } from '../../shell/login/otherAccount.ts'
+import { saveAuthToken } from '../../shell/loginTokens.ts'
+
+/**
+ * A reset ends all logins of the number's account and opens a new one, perhaps for another user than before. Stores
+ * it for the reload that must follow; false when the reply brings none.
+ */
+export function takeResetLogin(reply: Fields, phone: string) {
+  const token = textOf(reply.access_token)
+  if (!token) return false
+  const username = textOf(reply.username)
+  if (isOtherAccount(token, [phone, username])) clearAccountLocalData()
+  saveAuthToken(token, phone)
+  return true
+}

@@ -1,0 +1,47 @@
+import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
+import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { checked, json, slow } from '../requestTable.ts'
+import { exportLocalSettings } from './snapshot.ts'
+
+function backupReplyOf(reply: unknown) {
+  const fields = recordOf(reply)
+  const success = Boolean(fields.success)
+  return {
+    success,
+    needsPassword: !success && Boolean(fields.need_password),
+    isFirst: Boolean(fields.first_time),
+    error: textOf(fields.error),
+    billingError: textOf(fields.billing_error),
+    deducted: numberOf(fields.deducted),
+    nextManualDate: textOf(fields.next_manual_date),
+    recovery: textOf(fields.recovery ?? fields.new_recovery),
+    snapshot: fields.localstorage,
+    restored: numberOf(fields.restored),
+    merged: numberOf(fields.merged),
+    kept: numberOf(fields.kept),
+  }
+}
+
+/** The answer to any write of the family; each fills its own fields. */
+export type BackupReply = ReturnType<typeof backupReplyOf>
+
+const write = json((path: string, body?: object) => ['POST', `/api/backup/${path}`, body], slow)
+const post = async (path: string, body?: object) => backupReplyOf(await write(path, body))
+const list = json(() => ['GET', '/api/backup/cloud-list', undefined, { 'Content-Type': 'application/json' }])
+
+export const backupClient = {
+  plan: checked(backupPlanOf, () => ['GET', '/api/backup/plan']),
+  encryption: checked(
+    (reply) => ({ isEnabled: Boolean(recordOf(reply).enabled), recovery: textOf(recordOf(reply).recovery) }),
+    () => ['GET', '/api/backup/encrypt-config'],
+  ),
+  list: async () => cloudListOf(await list()),
+  upgrade: () => post('plan/upgrade', {}),
+  enableEncryption: () => post('encrypt-config', { enabled: true }),
+  save: (password: string) => post('cloud-save', { password, localstorage: exportLocalSettings() }),
+  /** Without date and key: the newest. */
+  restore: (password: string, { date, key }: { date?: string; key?: string } = {}) =>
+    post('cloud-restore', { password, date: date || undefined, key: key || undefined }),
+  changePassword: (old: string, fresh: string) => post('change-password', { old, new: fresh }),
+  reloadAfterRestore: () => post('reload-after-restore'),
+}

@@ -1,0 +1,55 @@
+import { listOf, optionalText, recordOf, textOf } from './fields.ts'
+
+/** In credits. */
+export const backupPrices = { manual: 10, member: 50 }
+export const SHORTEST_BACKUP_PASSWORD = 6
+
+/** The keys of the device's storage that belong to the account, each with its stored text. */
+export type BackupSnapshot = Record<string, string>
+
+export interface BackupPlan {
+  plan: 'free' | 'member'
+  member_until: string | null
+  next_manual_date: string | null
+  last_auto_date: string | null
+  auto_due: boolean
+  manual_allowed: boolean
+}
+
+export function backupPlanOf(reply: unknown): BackupPlan {
+  const fields = recordOf(reply)
+  return {
+    plan: fields.plan === 'member' ? 'member' : 'free',
+    member_until: optionalText(fields.member_until) ?? null,
+    next_manual_date: optionalText(fields.next_manual_date) ?? null,
+    last_auto_date: optionalText(fields.last_auto_date) ?? null,
+    auto_due: Boolean(fields.auto_due),
+    manual_allowed: fields.manual_allowed !== false,
+  }
+}
+
+export interface CloudBackup {
+  /** As 20260307. */
+  date: string
+  key: string
+}
+
+export interface CloudList {
+  success: boolean
+  /** The newest first. */
+  items: CloudBackup[]
+  hasBackup: boolean
+}
+
+export function cloudListOf(reply: unknown): CloudList {
+  const { success, items, latest } = recordOf(reply)
+  const all = listOf(items, (item) => ({
+    date: textOf(recordOf(item).date),
+    key: textOf(recordOf(item).key),
+  }))
+  return {
+    success: Boolean(success),
+    items: success ? all : [],
+    hasBackup: all.length > 0 || Boolean(latest),
+  }
+}

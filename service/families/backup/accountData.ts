@@ -1,0 +1,99 @@
+import { rm } from 'node:fs/promises'
+import { Readable } from 'node:stream'
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import { endLogin, loggedIn } from '../../guards/authentication.ts'
+import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
+import { backupCloud } from '../../outside/backupCloud.ts'
+import { seedOfficialCharacter } from '../../seeds/characters.ts'
+import type { Service } from '../../service.ts'
+import { accounts } from '../../store/accounts.ts'
+import { incomingFolder } from '../../store/archive/restoration.ts'
+import { characters } from '../../store/characters.ts'
+import { erasure } from '../../store/erasure.ts'
+import { localTime } from '../../store/localTime.ts'
+import { conversations } from '../chat/conversations.ts'
+import { restoreArchive, writeArchive } from './archive.ts'
+import { oneAtATime } from './oneAtATime.ts'
+
+const Upload = v.object({ file: v.file() })
+const Confirmed = v.object({ confirm: v.literal(true) })
+
+/** Under /api/user/: an account's data as a whole. */
+export function accountData(service: Service) {
+  const { store, now } = service
+  const inTurn = store.use(oneAtATime)
+  const erase = store.use(erasure)
+  const routes = new Hono<{ Variables: { account: number } }>()
+
+  routes.get('/export/file', loggedIn, (c) => {
+    const name = `rerev_backup_${localTime(now()).replace(' ', '_').replaceAll(':', '')}.json`
+    const document = Readable.from(writeArchive(service, c.get('account')), { objectMode: false })
+    return c.body(Readable.toWeb(document) as ReadableStream, 200, {
+      'content-type': 'application/json; charset=utf-8',
+      'content-disposition': `attachment; filename="${name}"`,
+      'cache-control': 'no-store',
+    })
+  })
+
+  routes.post('/import', loggedIn, inTurn, async (c) => {
+    const { file } = await checkedForm(c, Upload, { error: '请选择备份文件' })
+    const { personas, messages } = await restoreArchive(
+      service,
+      c.get('account'),
+      Buffer.from(await file.arrayBuffer()),
+    )
+    return c.json({ ok: true, personas, messages })
+  })
+
+  /** One page reads a failure from `error`, another from `failed`. */
+  function erased(account: number, text: string, work: () => object) {
+    try {
+      const outcome = store.transaction(() => {
+        // Replies that are still being written were paid for
+        for (const character of store.use(characters).list(account))
+          conversations(service).withdraw(character)
+        return work()
+      })
+      return Response.json({ ok: true, failed: [], ...outcome })
+    } catch (failure) {
+      console.error(failure)
+      return Response.json({ ok: false, error: text, failed: [{ error: text }] }, { status: 500 })
+    }
+  }
+
+  routes.delete('/clear-all', loggedIn, inTurn, (c) =>
+    erased(c.get('account'), '清除失败，聊天记录未改动', () => ({
+      cleared: erase.clearChats(c.get('account')),
+    })),
+  )
+
+  routes.delete('/reset', loggedIn, inTurn, (c) =>
+    erased(c.get('account'), '重置失败，数据未改动', () => {
+      erase.reset(c.get('account'))
+      seedOfficialCharacter(service, c.get('account'))
+      return {}
+    }),
+  )
+
+  routes.post('/wipe-local', loggedIn, inTurn, async (c) => {
+    await checkedBody(c, Confirmed)
+    erase.wipe(c.get('account'))
+    return c.json({ ok: true, message: '本机数据已清除' })
+  })
+
+  routes.post('/delete-account', loggedIn, inTurn, async (c) => {
+    await checkedBody(c, Confirmed)
+    const account = c.get('account')
+    // The cloud first: should that fail, there is still an account with which to try again
+    await backupCloud(service, account).removeAll()
+    await rm(incomingFolder(store, account), { recursive: true, force: true })
+    store.use(accounts).remove(account)
+    endLogin(c, service, undefined)
+    return c.json({ ok: true, success: true, local_wipe: true, local_wipe_message: '' }, 200, {
+      'cache-control': 'no-store',
+    })
+  })
+
+  return routes
+}

@@ -1,0 +1,151 @@
+// An account as one JSON document, which is both the exported file and the content of a cloud backup. Each part stands
+// on a line of its own, so that it can be written and read in slices.
+import { readFile } from 'node:fs/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import * as v from 'valibot'
+import type { BackupSnapshot } from '../../../contract/backup.ts'
+import { textOf } from '../../../contract/fields.ts'
+import { pictureKind } from '../../guards/pictures.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import { soundKind } from '../../guards/sounds.ts'
+import type { Service } from '../../service.ts'
+import { originOf, readParts } from '../../store/archive/parts.ts'
+import { beginRestoration } from '../../store/archive/restoration.ts'
+import { files } from '../../store/files.ts'
+
+const FORMAT = 'rerev-backup'
+const VERSION = 1
+const NEWLINE = 0x0a
+
+const Head = v.object({
+  format: v.literal(FORMAT),
+  version: v.number(),
+  origin: v.pipe(v.string(), v.maxLength(64)),
+  account: v.number(),
+  parts: v.array(v.unknown()),
+})
+const Cell = v.union([v.string(), v.number(), v.null(), v.object({ base64: v.string() })])
+const Part = v.union([
+  v.object({ table: v.string(), columns: v.array(v.string()), rows: v.array(v.array(Cell)) }),
+  v.object({ file: v.string(), base64: v.string() }),
+  v.object({ localstorage: v.record(v.string(), v.string()) }),
+  v.object({ end: v.literal(true) }),
+])
+
+export const damagedBackup = () => new Refusal(422, '备份文件已损坏或不完整，本机数据未改动')
+
+interface Writing {
+  snapshot?: BackupSnapshot
+  /** Stores a file elsewhere; without it, files go into the document. */
+  keepFile?: (id: string, bytes: Buffer) => Promise<void>
+}
+
+export async function* writeArchive(
+  { store, now }: Service,
+  account: number,
+  { snapshot, keepFile }: Writing = {},
+) {
+  const line = (part: object) => Buffer.from(`${JSON.stringify(part)},\n`)
+  const head = {
+    format: FORMAT,
+    version: VERSION,
+    origin: originOf(store, account),
+    account,
+    exported_at: now(),
+  }
+  yield Buffer.from(`${JSON.stringify(head).slice(0, -1)},"parts":[\n`)
+  for await (const part of readParts(store, account)) {
+    if (part.table !== 'file') {
+      yield line(part)
+      continue
+    }
+    const rows = []
+    for (const row of part.rows) {
+      const id = textOf(row[part.columns.indexOf('id')])
+      const bytes = await readFile(store.use(files).pathOf(account, id)).catch(
+        (failure: NodeJS.ErrnoException) => {
+          if (failure.code !== 'ENOENT') throw failure
+        },
+      )
+      if (!bytes) continue // Deleted since the rows were read
+      rows.push(row)
+      if (keepFile) await keepFile(id, bytes)
+      else yield line({ file: id, base64: bytes.toString('base64') })
+    }
+    yield line({ ...part, rows })
+  }
+  if (snapshot) yield line({ localstorage: snapshot })
+  yield Buffer.from('{"end":true}]}\n')
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function* partsByLine(document: Buffer, from: number) {
+  while (from < document.length) {
+    const found = document.indexOf(NEWLINE, from)
+    const end = found < 0 ? document.length : found
+    yield parsed(
+      document
+        .toString('utf8', from, end)
+        .trimEnd()
+        .replace(/(,|\]\})$/, ''),
+    )
+    from = end + 1
+  }
+}
+
+function openArchive(document: Buffer) {
+  const afterHead = document.indexOf(NEWLINE) + 1
+  const firstLine = parsed(`${document.toString('utf8', 0, afterHead)}]}`)
+  // A file that an editor has laid out anew is read in one piece
+  const head = firstLine ?? parsed(new TextDecoder().decode(document))
+  if (!v.is(Head, head)) throw new Refusal(422, '不是有效的备份文件')
+  if (head.version > VERSION) throw new Refusal(422, '这份备份来自更新的版本，请先更新应用')
+  return { head, parts: firstLine ? partsByLine(document, afterHead) : head.parts }
+}
+
+/** Anything but a picture or a sound is only ever offered as a download. */
+const typeOf = (bytes: Buffer) => (pictureKind(bytes) ?? soundKind(bytes))?.type ?? 'application/octet-stream'
+
+/** SQLite's codes for a statement or value that doesn't fit the table, as opposed to a full or broken disk. */
+const UNFIT_DATA_CODES = [1, 19, 20]
+const isUnfitData = (failure: unknown) =>
+  UNFIT_DATA_CODES.includes(Number((failure as { errcode?: number } | null)?.errcode) & 0xff)
+
+/** Merges the document into the account, wholly or not at all. `fetchFile` gives the files that `keepFile` took. */
+export async function restoreArchive(
+  { store }: Service,
+  account: number,
+  document: Buffer,
+  fetchFile?: (id: string) => Promise<Buffer>,
+) {
+  const { head, parts } = openArchive(document)
+  const restoration = beginRestoration(store, account, head)
+  const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
+  let localstorage: BackupSnapshot = {}
+  try {
+    for (const unchecked of parts) {
+      const { success, output: part } = v.safeParse(Part, unchecked, { abortEarly: true })
+      if (!success) break
+      if ('table' in part) restoration.addRows(part)
+      else if ('file' in part) await addFile(part.file, Buffer.from(part.base64, 'base64'))
+      else if ('localstorage' in part) localstorage = part.localstorage
+      else {
+        if (fetchFile) for (const id of restoration.missingFiles()) await addFile(id, await fetchFile(id))
+        return { ...restoration.commit(), localstorage }
+      }
+      await nextTurn()
+    }
+    throw damagedBackup()
+  } catch (failure) {
+    throw isUnfitData(failure) ? damagedBackup() : failure
+  } finally {
+    await restoration.close()
+  }
+}

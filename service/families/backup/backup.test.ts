@@ -1,0 +1,304 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { loginCookie } from '../../guards/authentication.ts'
+import { openAccount } from '../../seeds/newAccount.ts'
+import { appSettings } from '../../store/appSettings.ts'
+import type { TablePart } from '../../store/archive/parts.ts'
+import { bonds } from '../../store/bonds.ts'
+import { characterPictures } from '../../store/characterPictures.ts'
+import { characters } from '../../store/characters.ts'
+import { credits } from '../../store/credits.ts'
+import { logins } from '../../store/logins.ts'
+import { messages } from '../../store/messages.ts'
+import { skills } from '../../store/skills.ts'
+import { testService } from '../../testService.ts'
+
+vi.setConfig({ testTimeout: 60_000 }) // Each use of a password takes its time, on purpose
+
+const password = 'lantern7'
+const picture = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+
+function cloudFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  return folder
+}
+
+const filesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true })
+    .map((name) => join(folder, String(name)))
+    .filter((path) => statSync(path).isFile())
+
+/** A data folder with a freshly opened account. `neighbours` come first, so that ids differ from phone to phone. */
+function phone(cloud = cloudFolder(), neighbours = 0) {
+  const made = testService({ BACKUP_DIR: cloud })
+  const { store, service, now } = made
+  for (let count = 0; count < neighbours; count++) openAccount(service, {}, { history: true })
+  const { id: account } = openAccount(service, { phone: '13800000001' }, { history: true })
+  const { cookie } = store.use(logins).add(account, true, now(), Number.MAX_SAFE_INTEGER)
+  const headers = { cookie: `${loginCookie}=${cookie}` }
+  const call = made.browser({ headers })
+  const character = (key: string) => store.use(characters).findCharacter(account, key)
+  const idOf = (key: string) => character(key)?.id ?? 0
+  return {
+    ...made,
+    account,
+    call,
+    character,
+    idOf,
+    all: (sql: string) =>
+      store.db
+        .prepare(sql)
+        .all()
+        .map((row) => ({ ...row })),
+    say: (key: string, text: string, later = 0) =>
+      store.use(messages).add(idOf(key), 'user', text, {}, now() + later),
+    said: (key: string) =>
+      store
+        .use(messages)
+        .latest(idOf(key), 500)
+        .map(({ content }) => content),
+    remember: (key: string, memory: string) => store.use(characters).change(idOf(key), { memory }),
+    balance: () => store.use(credits).balance(account),
+    save: (localstorage = {}) => call('/api/backup/cloud-save', { password, localstorage }),
+    restore: (secret = password) => call('/api/backup/cloud-restore', { password: secret }),
+    exported: async () => (await made.ask('/api/user/export/file', { headers })).text(),
+    async importing(text: string) {
+      const body = new FormData()
+      body.append('file', new File([text], 'backup.json'))
+      return (await made.ask('/api/user/import', { method: 'POST', headers, body })).json()
+    },
+  }
+}
+
+type Phone = ReturnType<typeof phone>
+
+/** A character of the user's own, with a row that names another row by a numbered id. */
+function addOwnCharacter({ store, account, now, say }: Phone) {
+  const id = store.use(skills).add(account, '小路', { name: '小路' }, now()) ?? 0
+  say('小路', '只有我们知道的事')
+  store.db.exec(`
+    insert into weekly_task (character_id, days, time, content, reason, next_at) values (${id}, '[0]', '08:00', '早安', '', 1);
+    insert into planned_message (character_id, weekly_task_id, kind, due_at, content, reason)
+      values (${id}, last_insert_rowid(), 'weekly', 1, '早安', '')`)
+}
+
+const plansOf = ({ all, idOf }: Phone) =>
+  all(`select w.time from planned_message p join weekly_task w on w.id = p.weekly_task_id
+    where p.character_id = ${idOf('小路')} and w.character_id = p.character_id`)
+
+test('a backup is unreadable in the cloud, and the recovery code brings all of it to a new phone, once', async () => {
+  const cloud = cloudFolder()
+  const old = phone(cloud)
+  addOwnCharacter(old)
+  old.say('顾砚', '明天见')
+  old.remember('顾砚', '- 你喜欢雨')
+  old.store.use(bonds).grow(old.account, '顾砚', 12, old.now())
+  old.store.use(characterPictures).add(old.account, '顾砚', 'avatar', picture, old.now())
+  old.store.use(appSettings).write(old.account, { font_size: 18, theme: 'dark' })
+
+  expect(await old.call('/api/backup/cloud-save', { password: '' })).toMatchObject({
+    need_password: true,
+    first_time: true,
+  })
+  const { recovery } = await old.call('/api/backup/encrypt-config', { enabled: true })
+  expect(await old.save({ rerev_sound: '只有我们知道的事' })).toMatchObject({ success: true, deducted: 10 })
+  expect(old.balance()).toBe(490)
+  for (const path of filesIn(cloud))
+    for (const plain of ['只有我们', 'rerev', 'IHDR', password, String(recovery)])
+      expect(readFileSync(path).includes(plain)).toBe(false)
+
+  const fresh = phone(cloud, 1)
+  fresh.store.use(appSettings).write(fresh.account, { theme: 'light' })
+  const restored = await fresh.restore(String(recovery).toLowerCase())
+  expect(restored).toMatchObject({ success: true, localstorage: { rerev_sound: '只有我们知道的事' } })
+  expect(fresh.said('顾砚')).toEqual(old.said('顾砚'))
+  expect(fresh.said('小路')).toEqual(['只有我们知道的事'])
+  expect(fresh.character('顾砚')?.memory).toBe('- 你喜欢雨')
+  const bondOf = ({ all, idOf }: Phone) =>
+    all(`select ts, affinity from bond_step where character_id = ${idOf('顾砚')}`)
+  expect(bondOf(fresh)).toEqual(bondOf(old))
+  expect(fresh.store.use(characterPictures).read(fresh.account, '顾砚', 'avatar')?.bytes).toEqual(picture)
+  expect(fresh.store.use(appSettings).read(fresh.account)).toEqual({ font_size: 18, theme: 'light' })
+  expect(fresh.balance()).toBe(500)
+
+  fresh.store.db.exec("update weekly_task set time = '09:00'")
+  expect(await fresh.restore()).toMatchObject({ success: true, restored: 0, merged: 0 })
+  expect(plansOf(fresh)).toEqual([{ time: '09:00' }])
+  expect(fresh.all('pragma foreign_key_check')).toEqual([])
+})
+
+test('chats are joined, and the side on which a character was used last keeps its state', async () => {
+  const [one, other] = [phone(), phone()]
+  await other.importing(await one.exported())
+  one.say('顾砚', '在这边', 1000)
+  one.remember('顾砚', '旧的')
+  other.say('顾砚', '在那边', 2000)
+  other.remember('顾砚', '新的')
+  const [ofOne, ofOther] = [await one.exported(), await other.exported()]
+  expect(await one.importing(ofOther)).toMatchObject({ ok: true })
+  await other.importing(ofOne)
+  for (const side of [one, other]) {
+    expect(side.said('顾砚').slice(-2)).toEqual(['在这边', '在那边'])
+    expect(side.character('顾砚')?.memory).toBe('新的')
+  }
+})
+
+test('a wrong password, a cut or altered backup and a failure in mid-restore change nothing', async () => {
+  const cloud = cloudFolder()
+  const old = phone(cloud)
+  addOwnCharacter(old)
+  await old.save()
+  const fresh = phone(cloud)
+  const state = async () => [
+    (await fresh.exported()).replace(/"exported_at":\d+/, ''),
+    filesIn(fresh.store.files),
+  ]
+  const before = await state()
+
+  expect(await fresh.restore('lantern8')).toMatchObject({ status: 200, success: false, need_password: true })
+  const [backup = ''] = filesIn(cloud).filter((path) => /\d{8}-\d{15}/.test(path))
+  const [file = ''] = filesIn(cloud).filter((path) => path.includes('files'))
+  const flipped = (bytes: Buffer) => bytes.map((byte, place) => (place === 40 ? byte ^ 1 : byte))
+  for (const [path, damage] of [
+    [backup, (bytes: Buffer) => bytes.subarray(0, -20)],
+    [backup, flipped],
+    [file, flipped],
+  ] as const) {
+    const whole = readFileSync(path)
+    writeFileSync(path, damage(whole))
+    expect((await fresh.restore()).error).toContain('已损坏')
+    writeFileSync(path, whole)
+  }
+  const cutExport = (await old.exported()).split('\n').slice(0, -2).join('\n')
+  expect(await fresh.importing(cutExport)).toMatchObject({ ok: false })
+  fresh.store.db.exec(
+    "create trigger fails before insert on planned_message begin select raise(abort, 'full'); end",
+  )
+  expect(await fresh.restore()).toMatchObject({ success: false })
+  expect(await state()).toEqual(before)
+})
+
+test('an edited file forges no money or model, reaches no other account and names no path', async () => {
+  const user = phone(undefined, 1)
+  const model = {
+    id: 'm',
+    name: 'm',
+    provider: 'custom',
+    model_id: 'm',
+    api_key: 'sk-own',
+    base_url: 'https://own.test',
+  }
+  user.store.use(appSettings).write(user.account, { vision_model: model })
+  const exported = await user.exported()
+  expect(exported).not.toMatch(/sk-own|star_wallet|credit_entry|"login"/)
+
+  const [{ id: theirs } = {}] = user.all('select id from character where account_id = 1')
+  const rows = (table: string, ...records: Record<string, unknown>[]) =>
+    ({ table, columns: Object.keys(records[0] ?? {}), rows: records.map(Object.values) }) as TablePart
+  const character = { account_id: user.account, created_at: 1, updated_at: 1 }
+  const file = { account_id: user.account, purpose: 'avatar', type: 'text/html', size: 1, created_at: 1 }
+  const parts = [
+    rows('account', { id: user.account, credits: 9999 }),
+    rows('star_owed', { character_id: 901, amount: 9999 }),
+    rows('app_settings', { account_id: user.account, record: JSON.stringify({ models: [model] }) }),
+    rows(
+      'character',
+      { id: 901, key: '新来的', ...character },
+      { id: 902, key: '../x', ...character },
+      { id: 903, key: '冒名', ...character, account_id: 1 },
+    ),
+    rows('proactive_character', { character_id: 901, paid_day: '2999-01-01' }),
+    rows('chat_message', { character_id: theirs, at: 1, role: 'user', content: '塞进去的' }),
+    rows('present', { id: 1, character_id: theirs, description: '塞进去的', created_at: 1 }),
+    rows('file', { id: 'page', ...file }, { id: '../../escape', ...file }),
+    ...['page', '../../escape'].map((id) => ({ file: id, base64: btoa('<script></script>') })),
+    { end: true },
+  ]
+  expect(await user.importing(JSON.stringify({ ...JSON.parse(exported), parts }, null, 2))).toMatchObject({
+    ok: true,
+    messages: 0,
+  })
+
+  expect(user.all('select key, account_id from character where created_at = 1')).toEqual([
+    { key: '新来的', account_id: user.account },
+  ])
+  expect(user.balance()).toBe(500)
+  expect(
+    user.all("select 1 from star_owed union select 1 from present where description = '塞进去的'"),
+  ).toEqual([])
+  expect(user.all("select 1 from proactive_character where paid_day like '2999%'")).toEqual([])
+  expect(user.store.use(appSettings).read(user.account)).toEqual({ vision_model: model })
+  expect(user.all('select id, type from file where created_at = 1')).toEqual([
+    { id: 'page', type: 'application/octet-stream' },
+  ])
+})
+
+test('a new password opens the old backups, and a recovery code that was used is replaced', async () => {
+  const user = phone()
+  const { recovery } = await user.call('/api/backup/encrypt-config', { enabled: true })
+  await user.save()
+  const change = (old: unknown) => user.call('/api/backup/change-password', { old, new: 'harbour9' })
+  expect(await change('wrong1')).toMatchObject({ success: false })
+  const { new_recovery } = await change(recovery)
+  const opens = async (secret: unknown) => (await user.restore(String(secret))).success
+  expect([
+    await opens(password),
+    await opens(recovery),
+    await opens('harbour9'),
+    await opens(new_recovery),
+  ]).toEqual([false, false, true, true])
+})
+
+test('a member pays once and is due once a day; a backup that nobody can pay for is not made', async () => {
+  const user = phone()
+  user.store.db.exec('update account set credits = 55')
+  await user.call('/api/backup/plan/upgrade', {})
+  await user.call('/api/backup/plan/upgrade', {})
+  expect(await user.call('/api/backup/plan')).toMatchObject({ plan: 'member', auto_due: true })
+  expect(await user.save()).toMatchObject({ success: true, deducted: 0 })
+  expect(await user.call('/api/backup/plan')).toMatchObject({ auto_due: false })
+  expect(user.balance()).toBe(5)
+
+  const poor = phone()
+  poor.store.db.exec('update account set credits = 9')
+  expect(await poor.save()).toMatchObject({ error: '积分不足' })
+  expect((await poor.call('/api/backup/cloud-list')).items).toEqual([])
+})
+
+test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; none touches a neighbour', async () => {
+  const cloud = cloudFolder()
+  const user = phone(cloud, 1)
+  const neighbours = () =>
+    user.all('select count(*) from chat_message join character on id = character_id where account_id = 1')
+  const before = [neighbours(), user.all('select * from star_wallet')]
+  user.remember('顾砚', '- 你喜欢雨')
+  await user.save()
+
+  const cleared = await user.call('/api/user/clear-all', undefined, { method: 'DELETE' })
+  expect(cleared.cleared).toBeGreaterThan(0)
+  expect([user.said('顾砚'), user.character('顾砚')?.memory]).toEqual([[], '- 你喜欢雨'])
+
+  await user.call('/api/user/reset', undefined, { method: 'DELETE' })
+  expect(
+    user.store
+      .use(characters)
+      .list(user.account)
+      .map(({ isOfficial }) => isOfficial),
+  ).toEqual([true])
+  expect([user.balance(), (await user.call('/api/user/credits/ledger')).log]).toEqual([490, []])
+  expect([neighbours(), user.all('select * from star_wallet')]).toEqual(before)
+
+  expect(await user.call('/api/user/delete-account', {})).toMatchObject({ status: 400 })
+  expect(await user.call('/api/user/delete-account', { confirm: true })).toMatchObject({
+    ok: true,
+    local_wipe: true,
+  })
+  expect([filesIn(cloud), (await user.call('/api/backup/plan')).status, neighbours()]).toEqual([
+    [],
+    401,
+    before[0],
+  ])
+})

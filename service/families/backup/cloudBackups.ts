@@ -1,0 +1,66 @@
+import { createHmac } from 'node:crypto'
+import { pipeline } from 'node:stream/promises'
+import { promisify } from 'node:util'
+import { createGzip, gunzip } from 'node:zlib'
+import type { BackupSnapshot, CloudBackup } from '../../../contract/backup.ts'
+import type { BackupCloud } from '../../outside/backupCloud.ts'
+import type { Service } from '../../service.ts'
+import { originOf } from '../../store/archive/parts.ts'
+import { localDay } from '../../store/localTime.ts'
+import { damagedBackup, restoreArchive, writeArchive } from './archive.ts'
+import { SEAL_BYTES, sealed, unsealed } from './encryption.ts'
+
+/** Day, moment and origin of a backup. */
+const KEY = /^\d{8}-\d{15}-[\da-f]+$/
+
+/** A file never changes under its id, so all backups of the account share one copy of it. */
+const fileName = (key: Buffer, id: string) => `files/${createHmac('sha256', key).update(id).digest('hex')}`
+
+export async function listBackups(cloud: BackupCloud): Promise<CloudBackup[]> {
+  const keys = (await cloud.names()).filter((name) => KEY.test(name))
+  return keys
+    .sort()
+    .reverse()
+    .map((key) => ({ date: key.slice(0, 8), key }))
+}
+
+/** Replaces this device's earlier backup of the day, but never another device's: a new phone may still be empty. */
+export async function saveBackup(
+  service: Service,
+  account: number,
+  cloud: BackupCloud,
+  key: Buffer,
+  snapshot: BackupSnapshot,
+) {
+  const now = service.now()
+  const today = localDay(now).replaceAll('-', '')
+  const origin = originOf(service.store, account)
+  const name = `${today}-${String(now).padStart(15, '0')}-${origin}`
+
+  async function keepFile(id: string, bytes: Buffer) {
+    const isThere = (await cloud.sizeOf(fileName(key, id))) === bytes.length + SEAL_BYTES
+    if (!isThere) await cloud.write(fileName(key, id), sealed(key, `file ${id}`, [bytes]))
+  }
+
+  await pipeline(writeArchive(service, account, { snapshot, keepFile }), createGzip(), (packed) =>
+    cloud.write(name, sealed(key, 'backup', packed)),
+  )
+  for (const { date, key: earlier } of await listBackups(cloud))
+    if (date === today && earlier.endsWith(origin) && earlier !== name) await cloud.remove(earlier)
+}
+
+export async function restoreBackup(
+  service: Service,
+  account: number,
+  cloud: BackupCloud,
+  key: Buffer,
+  name: string,
+) {
+  async function opened(file: string, label: string) {
+    const bytes = await unsealed(key, label, await cloud.read(file))
+    if (!bytes) throw damagedBackup()
+    return bytes
+  }
+  const document = await promisify(gunzip)(await opened(name, 'backup'))
+  return restoreArchive(service, account, document, (id) => opened(fileName(key, id), `file ${id}`))
+}

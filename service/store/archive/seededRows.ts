@@ -1,0 +1,92 @@
+import { createHash } from 'node:crypto'
+import { schema } from '../schema.ts'
+import type { Store } from '../store.ts'
+import {
+  type ArchivedTable,
+  archivedTables,
+  keyOf,
+  matching,
+  type Row,
+  type Value,
+  valuesOf,
+} from './archivedTables.ts'
+
+/** Only a benchmark seeds more. */
+const MOST_ROWS = 2000
+
+const digestOf = (table: ArchivedTable, row: Row) =>
+  createHash('sha256').update(keyOf(row, table.columns)).digest('base64url').slice(0, 16)
+const keyColumns = ({ primaryKey }: ArchivedTable) => (primaryKey.length > 0 ? primaryKey : ['rowid'])
+
+/**
+ * A new phone isn't empty: its account has the same starter characters as the backup, freshly made and so seemingly
+ * newer. Knowing the seeded rows lets a restore replace them without touching anything that the user made.
+ */
+export function seededRows(store: Store) {
+  const { db } = store
+  const tables = store.use(archivedTables)
+  const references = store
+    .use(schema)
+    .tables()
+    .flatMap(({ name, foreignKeys }) => foreignKeys.map((key) => ({ ...key, child: name })))
+  const add = db.prepare('insert or replace into seeded_row values (?, ?, ?, ?, ?)')
+  const ofTable = db.prepare('select * from seeded_row where account_id = ? and table_name = ?')
+  const forget = db.prepare('delete from seeded_row where account_id = ?')
+
+  function remember(account: number) {
+    const seen = new Map<string, { row: Row; character: Value }[]>()
+    for (const table of tables) {
+      const key = keyColumns(table)
+      const select = `select ${key[0] === 'rowid' ? 'rowid, ' : ''}* from "${table.name}" where ${table.ofAccount}`
+      const characterOf = (row: Row) => {
+        if (table.name === 'character') return row.id ?? null
+        const parents = table.foreignKeys.map(({ parent, columns, parentColumns }) =>
+          seen.get(parent)?.find((known) => keyOf(known.row, parentColumns) === keyOf(row, columns)),
+        )
+        return parents.find((parent) => parent?.character)?.character ?? null
+      }
+      const rows = db.prepare(`${select} limit ${MOST_ROWS}`).all(account) as Row[]
+      const entries = rows.map((row) => ({ row, character: characterOf(row) }))
+      seen.set(table.name, entries)
+      for (const { row, character } of entries)
+        add.run(account, table.name, keyOf(row, key), digestOf(table, row), character)
+    }
+  }
+
+  /** Deletes the table's seeded rows that are unchanged and that nothing refers to. */
+  function removeUntouched(account: number, table: ArchivedTable, characters: Set<Value>) {
+    const where = `from "${table.name}" where ${matching(keyColumns(table))}`
+    const find = db.prepare(`select * ${where}`)
+    const remove = db.prepare(`delete ${where}`)
+    const children = references
+      .filter(({ parent }) => parent === table.name)
+      .map((key) => ({
+        ...key,
+        any: db.prepare(`select 1 from "${key.child}" where ${matching(key.columns)}`),
+      }))
+    for (const seeded of (ofTable.all(account, table.name) as Row[]).reverse()) {
+      if (seeded.character_id && !characters.has(seeded.character_id)) continue
+      const key = JSON.parse(String(seeded.row_key)) as Value[]
+      const row = find.get(...key) as Row | undefined
+      if (!row || digestOf(table, row) !== seeded.digest) continue
+      if (!children.some(({ any, parentColumns }) => any.get(...valuesOf(row, parentColumns))))
+        remove.run(...key)
+    }
+  }
+
+  return {
+    remember,
+    /**
+     * Makes room for a backup that has rows in `names` and its own version of `characters`. Gives the ids of the
+     * seeded characters; from then on nothing counts as seeded.
+     */
+    giveWay(account: number, names: string[], characters: Set<Value>) {
+      for (const table of tables.toReversed())
+        if (table.name !== 'character' && names.includes(table.name))
+          removeUntouched(account, table, characters)
+      const seeded = new Set((ofTable.all(account, 'character') as Row[]).map((row) => row.character_id))
+      forget.run(account)
+      return seeded
+    },
+  }
+}

@@ -1,0 +1,47 @@
+// Every table of an account is backed up, exported, merged back and emptied by a reset. These are the exceptions.
+
+/**
+ * What only the service may write: balances, orders, claimed rewards, quotas, bans, credentials, and whatever other
+ * users see. Anybody can edit an exported file, and an old backup would bring back what was spent since. So none of this
+ * is backed up, exported or restored, and a reset leaves it. An entry is "table", "table.column" (the column needs a
+ * default) or "table.column.member" for a member of a JSON record.
+ */
+export const neverRestored = [
+  'account',
+  'app_settings.record.active_model_id',
+  'app_settings.record.models',
+  'app_settings.record.vision_model',
+  'app_settings.record.wan_model',
+  'backup_plan',
+  'chat_ban',
+  'chat_turn',
+  'consent',
+  'credit_entry',
+  'failure',
+  'identity',
+  'login',
+  'model_call',
+  'open_charge',
+  'proactive_character.paid_day',
+  'reply',
+  'restored_id',
+  'safety_report',
+  'seeded_row',
+  'star_entry',
+  'star_owed',
+  'star_receipt',
+  'star_wallet',
+  'usage',
+]
+
+/** Tables whose names or columns sound like money or secrets, but which are safe to take from an edited file. */
+export const safeToRestore: string[] = []
+
+/** The user's preferences: a reset leaves them, and a restore only fills in what isn't set here. */
+export const settingTables = ['app_settings', 'default_tier', 'proactive_account', 'profile']
+
+/** What clearing the chat histories empties, with all that cascades from it. */
+export const chatTables = ['chat_message', 'chat_turn']
+
+/** The files that go with them: what the user sent in a chat. */
+export const chatFilePurposes = ['uploaded', 'voice-message']
