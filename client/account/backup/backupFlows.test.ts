@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { protectedStorage } from '../../kit/protectedStorage.ts'
+import { readBackupPassword } from '../../shell/backup/backupPassword.ts'
+import { entry, question } from '../../shell/notices/notices.ts'
+import { fakeService, refused } from '../../testing/fakeService.ts'
+import { mountComposable, wait } from '../../testing/mountScreen.ts'
+import { deleteAccount } from '../security/deleteAccount.ts'
+import { deletionTexts } from '../security/securityTexts.ts'
+import { backupPasswordTexts, cloudBackupTexts } from './backupTexts.ts'
+import { clearAllChats } from './localData.ts'
+import { useBackupPassword } from './useBackupPassword.ts'
+import { useCloudBackup } from './useCloudBackup.ts'
+
+beforeEach(() => protectedStorage.clear())
+
+const open = () =>
+  mountComposable(() => {
+    const backup = useCloudBackup(cloudBackupTexts)
+    return { backup, password: useBackupPassword(backup, backupPasswordTexts) }
+  })
+
+/** Answers the flow's dialogs in turn: a boolean for a question, else for a prompt. */
+async function answering(flow: Promise<unknown>, ...answers: (boolean | string | null)[]) {
+  for (const answer of answers) {
+    await vi.waitFor(() => expect((typeof answer === 'boolean' ? question : entry).show).toBe(true))
+    if (typeof answer === 'boolean') question.answer(answer)
+    else entry.answer(answer)
+  }
+  await flow
+}
+
+test('the device never holds a password that the cloud does not know', async () => {
+  const service = fakeService({
+    'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
+    'POST /api/backup/encrypt-config': refused(500, { error: '云端出错' }),
+    'POST /api/backup/change-password': refused(403, { error: '不正确' }),
+    'POST /api/backup/cloud-save': { need_password: true, first_time: true },
+  })
+  const { state, toasts } = await open()
+  const { backup, password } = state
+  await answering(password.switchEncryption(true), 'lantern7', 'lantern7')
+  await answering(password.save(), null)
+  await answering(password.save(), 'wrong1')
+  await answering(backup.backUp(), true, 'short')
+  expect(toasts()).toEqual(['云端出错', '不正确'])
+  expect(service.bodies('POST */change-password')).toEqual([{ old: 'wrong1', new: 'lantern7' }])
+  expect([backup.message.value, backup.isEncrypted.value, await readBackupPassword()]).toEqual([
+    '备份密码至少 6 位',
+    false,
+    '',
+  ])
+})
+
+test('private chats leave the device only when the service has cleared its own', async () => {
+  localStorage.setItem('rerev_private_chat_a', '[1]')
+  const service = fakeService({
+    'DELETE /api/user/clear-all': { ok: false, failed: [{ error: '磁盘已满' }] },
+  })
+  expect([(await clearAllChats()).text, localStorage.getItem('rerev_private_chat_a')]).toEqual([
+    '❌ 磁盘已满',
+    '[1]',
+  ])
+  service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
+  expect([(await clearAllChats()).text, localStorage.getItem('rerev_private_chat_a')]).toEqual([
+    '✅ 已清除 2 个角色的聊天记录',
+    null,
+  ])
+})
+
+test.each([
+  [{}, '注销失败，请联系客服', '1'],
+  [{ ok: true }, '账号已注销', null],
+  [{ ok: true, local_wipe: false }, '账号已注销，但本机数据清除失败：文件被占用', null],
+])('a deletion answered with %j', async (reply, toast, left) => {
+  localStorage.setItem('rerev_sound', '1')
+  vi.spyOn(location, 'reload').mockImplementation(() => {})
+  fakeService({
+    'POST /api/user/delete-account': reply,
+    'POST /api/user/wipe-local': { error: '文件被占用' },
+  })
+  const { toasts } = await open()
+  await answering(deleteAccount(deletionTexts), true, true)
+  await wait(2700)
+  expect([toasts(), localStorage.getItem('rerev_sound')]).toEqual([[toast], left])
+})

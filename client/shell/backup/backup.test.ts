@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { protectedStorage } from '../../kit/protectedStorage.ts'
+import { fakeService, offline } from '../../testing/fakeService.ts'
+import { mountComposable } from '../../testing/mountScreen.ts'
+import { entry, question } from '../notices/notices.ts'
+import { userStore } from '../stores/userStore.ts'
+import { logIn } from '../testLogin.ts'
+import { runAutoBackup } from './autoBackup.ts'
+import { readBackupPassword, storeBackupPassword } from './backupPassword.ts'
+import steps from './sessionSteps.ts'
+import { exportLocalSettings, importLocalSettings } from './snapshot.ts'
+
+const session = { username: '纸鸢', phone: '13800000001', token: 't', isRestored: false }
+const due = { 'GET /api/backup/plan': { success: true, plan: 'member', auto_due: true } }
+
+beforeEach(async () => {
+  localStorage.clear()
+  await protectedStorage.clear()
+  logIn()
+  Object.assign(userStore, { loggedIn: true, phone: session.phone })
+  return () => void Object.assign(userStore, { loggedIn: false, phone: '' })
+})
+
+test('local values win over a snapshot, except empty chats, and no login travels', () => {
+  const local = { wx_zq_groups: '[]', rerev_favorites_v1: '[]', rerev_private_chat_a: '[1]' }
+  for (const [key, text] of Object.entries(local)) localStorage.setItem(key, text)
+  const snapshot = {
+    wx_zq_groups: '[2]',
+    rerev_favorites_v1: '[2]',
+    rerev_private_chat_a: '[2]',
+    theme_customTheme: '{}',
+  }
+  expect(importLocalSettings({ ...snapshot, zq_refresh: 'x' })).toBe(2)
+  expect(exportLocalSettings()).toEqual({ ...local, wx_zq_groups: '[2]', theme_customTheme: '{}' })
+  expect(importLocalSettings({ ...snapshot, zq_refresh: 'x' }, { overwrite: true })).toBe(4)
+  expect(localStorage.getItem('zq_refresh')).toBeNull()
+})
+
+test('the backup password outlives a new account name, and never lies in the plain storage', async () => {
+  await storeBackupPassword('lantern7')
+  localStorage.setItem('zq_server_username', JSON.stringify({ data: '改名了', ts: 1 }))
+  expect(await readBackupPassword()).toBe('lantern7')
+  expect(Object.values(localStorage).join()).not.toContain('lantern7')
+})
+
+test.each([
+  { isWanted: false, saves: 1, reloads: 0 },
+  { isWanted: true, saves: 0, reloads: 1 },
+])(
+  'a new phone is not backed up before the offer is settled (wanted: $isWanted)',
+  async ({ isWanted, saves, reloads }) => {
+    const service = fakeService({
+      ...due,
+      'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
+      'POST /api/backup/cloud-save': { success: true },
+      'POST /api/backup/cloud-restore': ({ body }) =>
+        (body as { password: string }).password === 'lantern7'
+          ? { success: true, localstorage: { rerev_sound: '1' } }
+          : { need_password: true },
+    })
+    const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+    const { wait, toasts } = await mountComposable(() => {})
+    const entered = steps.entered(session)
+    await vi.waitFor(() => expect(question.show).toBe(true))
+    expect(service.sent('POST */cloud-save')).toHaveLength(0)
+    question.answer(isWanted)
+    await wait(200)
+    entry.answer(' lantern7 ')
+    await entered
+    await wait(1600)
+    expect([service.sent('POST */cloud-save').length, reload.mock.calls.length]).toEqual([saves, reloads])
+    expect(toasts()).toEqual([isWanted ? '☁️ 已合并恢复（设置 1 项），正在重载…' : '☁️ 今日数据已自动备份'])
+
+    await steps.entered(session)
+    expect(service.sent('GET */cloud-list')).toHaveLength(1)
+  },
+)
+
+test('two starts save once; failures are told from the third on, once a day', async () => {
+  const service = fakeService({ ...due, 'POST /api/backup/cloud-save': { success: true } })
+  const { wait, toasts } = await mountComposable(() => {})
+  await Promise.all([runAutoBackup(), runAutoBackup()])
+  expect(service.sent('POST */cloud-save')).toHaveLength(1)
+
+  service.answer({ 'POST /api/backup/cloud-save': offline })
+  const told = []
+  for (let run = 0; run < 4; run++) {
+    await Promise.all([runAutoBackup(), wait(3500)])
+    told.push(toasts())
+  }
+  expect(told).toEqual([[], [], ['⚠️ 今日自动备份失败（网络异常），请到设置→云备份检查'], []])
+})
