@@ -8,7 +8,7 @@ async function say(page: Page, text: string) {
   const answered = page.waitForResponse('**/api/agent/private_chat')
   await page.getByPlaceholder('说点什么...').fill(text)
   await page.keyboard.press('Enter')
-  await (await answered).finished()
+  await answered
   await expect(page.locator('.is-typing, .is-pending')).toHaveCount(0)
 }
 

@@ -45,7 +45,7 @@ export function useChatState(arrived: Agent) {
     ({ key }) => key,
   )
   const joined = shallowReactive<Joined>({})
-  const foundRow = ref('')
+  const foundRow = ref<DisplayRow['key']>('')
   const markTimer = useTimeout()
   let isClosed = false
   onScopeDispose(() => {

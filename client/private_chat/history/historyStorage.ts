@@ -24,9 +24,14 @@ export function historyStorage(agentId: string) {
     text: () => deviceStorage.text(key),
     /** A value that is no list is put aside, since the next save writes over it. */
     parse(text: string | undefined): unknown[] {
-      const stored = deviceStorage.json(key)
-      if (Array.isArray(stored)) return stored
-      if (text) deviceStorage.setText(damagedKey, text)
+      if (!text) return []
+      try {
+        const stored: unknown = JSON.parse(text)
+        if (Array.isArray(stored)) return stored
+      } catch {
+        // Handled like any other value that is no list
+      }
+      deviceStorage.setText(damagedKey, text)
       return []
     },
     write(messages: PrivateMessage[]): 'whole' | 'reduced' | 'failed' {

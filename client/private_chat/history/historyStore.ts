@@ -81,6 +81,7 @@ function createHistory(agentId: string) {
   }
 
   function merge(received: PrivateMessage[]) {
+    if (received.length === 0) return
     const removed = new Set([...justRemoved, ...storage.removed()])
     const missing = missingFrom(
       messages.value,

@@ -6,7 +6,7 @@ const GROUP_MS = 4000
 
 /** One drawn row. Menus and replay act on `source`, of which it may show only a part. */
 export interface DisplayRow {
-  key: string
+  key: string | number
   source: PrivateMessage
   content: string
   images: string[]
@@ -47,7 +47,7 @@ export function buildDisplayRows(messages: PrivateMessage[], splitsActions: bool
       if (!joins) group++
       latest = Math.max(latest, source.ts)
       rows.push({
-        key: `${source.id}.${place}`,
+        key: place ? `${source.id}.${place}` : source.id,
         source,
         content: text,
         images,
