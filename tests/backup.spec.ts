@@ -43,11 +43,11 @@ test('a deleted account leaves nothing on the device, and no login', async ({ pa
   // The storage is read as the client leaves: at the next start the test's login would be written again
   await page.evaluate(() =>
     addEventListener('pagehide', () => {
-      window.name = JSON.stringify(Object.keys(localStorage))
+      sessionStorage.setItem('keysLeft', JSON.stringify(Object.keys(localStorage)))
     }),
   )
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '确定' }).click()])
-  expect(await page.evaluate(() => window.name)).toBe('[]')
+  expect(await page.evaluate(() => sessionStorage.getItem('keysLeft'))).toBe('[]')
   await expect(page).toHaveURL(/#\/$/)
   expect((await page.request.get('/api/backup/plan')).status()).toBe(401)
 })

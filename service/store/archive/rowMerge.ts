@@ -54,7 +54,7 @@ function filledIn(local: Row, archived: Row): Row {
 export function rowMerge(store: Store, target: MergeTarget) {
   const { db } = store
   const { account, origin } = target
-  const archivedNames = new Set(store.use(archivedTables).map(({ name }) => name))
+  const archivedByName = new Map(store.use(archivedTables).map((table) => [table.name, table]))
   const owned = store.use(schema).accountTables()
   const counts = { restored: 0, merged: 0, kept: 0 }
   const placed = new Map<string, Placed[]>([
@@ -93,16 +93,25 @@ export function rowMerge(store: Store, target: MergeTarget) {
 
   /** A row that no backup holds, such as one of a catalogue, has to be here already and must be nobody else's. */
   function standingParent({ parent, parentColumns, columns }: ForeignKey, archived: Row): Placed | undefined {
-    const ofAccount = owned.find(({ name }) => name === parent)?.ofAccount ?? '?1'
-    const sql = `select * from "${parent}" where ${ofAccount} and ${matching(parentColumns)}`
+    const table = owned.find(({ name }) => name === parent)
+    const isOpen = table?.owner ? `(${table.ofAccount} or "${table.owner.columns[0]}" is null)` : '?1'
+    const sql = `select * from "${parent}" where ${isOpen} and ${matching(parentColumns)}`
     const local = first(sql, [account, ...valuesOf(archived, columns)])
     return local && { archived: local, local, wins: false }
   }
 
-  const parentOf = (key: ForeignKey, archived: Row) =>
-    key.parent === 'account' || archivedNames.has(key.parent)
-      ? placedParent(key, archived)
-      : standingParent(key, archived)
+  function parentOf(key: ForeignKey, archived: Row) {
+    if (key.parent === 'account') return placedParent(key, archived)
+    const table = archivedByName.get(key.parent)
+    if (!table) return standingParent(key, archived)
+    // A table may hold rows of nobody beside the accounts' own, such as the built-in voices
+    const builtIn = () => {
+      const parent = standingParent(key, archived)
+      return parent && valuesOf(parent.local, table.owner.columns).includes(null) ? parent : undefined
+    }
+    return placedParent(key, archived) ?? builtIn()
+  }
+
   const linkTo = ({ columns, parentColumns }: ForeignKey, { local }: Placed): Row =>
     Object.fromEntries(columns.map((column, place) => [column, local[parentColumns[place] ?? ''] ?? null]))
 
