@@ -1,5 +1,6 @@
 // An account as one JSON document, which is both the exported file and the content of a cloud backup. Each part stands
 // on a line of its own, so that it can be written and read in slices.
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as v from 'valibot'
@@ -29,7 +30,8 @@ const Part = v.union([
   v.object({ table: v.string(), columns: v.array(v.string()), rows: v.array(v.array(Cell)) }),
   v.object({ file: v.string(), base64: v.string() }),
   v.object({ localstorage: v.record(v.string(), v.string()) }),
-  v.object({ end: v.literal(true) }),
+  // The digest of all other parts shows damage. It proves nothing: whoever edits a file can drop or redo it
+  v.object({ end: v.literal(true), digest: v.optional(v.string()) }),
 ])
 
 export const damagedBackup = () => new Refusal(422, '备份文件已损坏或不完整，本机数据未改动')
@@ -45,7 +47,12 @@ export async function* writeArchive(
   account: number,
   { snapshot, keepFile }: Writing = {},
 ) {
-  const line = (part: object) => Buffer.from(`${JSON.stringify(part)},\n`)
+  const digest = createHash('sha256')
+  function line(part: object) {
+    const text = JSON.stringify(part)
+    digest.update(text)
+    return Buffer.from(`${text},\n`)
+  }
   const head = {
     format: FORMAT,
     version: VERSION,
@@ -75,7 +82,7 @@ export async function* writeArchive(
     yield line({ ...part, rows })
   }
   if (snapshot) yield line({ localstorage: snapshot })
-  yield Buffer.from('{"end":true}]}\n')
+  yield Buffer.from(`{"end":true,"digest":"${digest.digest('hex')}"}]}\n`)
 }
 
 function parsed(text: string): unknown {
@@ -126,7 +133,8 @@ export async function restoreArchive(
   fetchFile?: (id: string) => Promise<Buffer>,
 ) {
   const { head, parts } = openArchive(document)
-  const restoration = beginRestoration(store, account, head)
+  const restoration = beginRestoration(store, account, { ...head, isAuthentic: fetchFile !== undefined })
+  const digest = createHash('sha256')
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}
   try {
@@ -137,9 +145,11 @@ export async function restoreArchive(
       else if ('file' in part) await addFile(part.file, Buffer.from(part.base64, 'base64'))
       else if ('localstorage' in part) localstorage = part.localstorage
       else {
+        if (part.digest && part.digest !== digest.digest('hex')) break
         if (fetchFile) for (const id of restoration.missingFiles()) await addFile(id, await fetchFile(id))
         return { ...restoration.commit(), localstorage }
       }
+      digest.update(JSON.stringify(unchecked))
       await nextTurn()
     }
     throw damagedBackup()

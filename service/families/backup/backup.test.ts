@@ -68,7 +68,9 @@ function phone(cloud = cloudFolder(), neighbours = 0) {
     async importing(text: string) {
       const body = new FormData()
       body.append('file', new File([text], 'backup.json'))
-      return (await made.ask('/api/user/import', { method: 'POST', headers, body })).json()
+      return (await made.ask('/api/user/import', { method: 'POST', headers, body })).json() as Promise<{
+        error?: string
+      }>
     },
   }
 }
@@ -173,7 +175,9 @@ test('a wrong password, a cut or altered backup and a failure in mid-restore cha
     writeFileSync(path, whole)
   }
   const cutExport = (await old.exported()).split('\n').slice(0, -2).join('\n')
-  expect(await fresh.importing(cutExport)).toMatchObject({ ok: false })
+  const alteredExport = (await old.exported()).replace('只有我们', '只有他们')
+  for (const text of [cutExport, alteredExport])
+    expect((await fresh.importing(text)).error).toContain('已损坏')
   fresh.store.db.exec(
     "create trigger fails before insert on planned_message begin select raise(abort, 'full'); end",
   )

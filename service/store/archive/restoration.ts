@@ -10,9 +10,16 @@ import { originOf, type TablePart, valueOfCell } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
 
+interface Source {
+  origin: string
+  account: number
+  /** Proven by encryption to be what the service wrote. */
+  isAuthentic: boolean
+}
+
 /** Keys end up in addresses, and file ids in paths. */
 const isSafeKey = (key: Value | undefined) =>
-  typeof key === 'string' && /^[^\p{Cc}/\\<>"?#%]{1,200}$/u.test(key) && !/^\.+$/.test(key)
+  typeof key === 'string' && /^[^\p{Cc}/\\?#%]{1,200}$/u.test(key) && !/^\.+$/.test(key)
 const isFileId = (id: Value | undefined): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
 
 /** Where the files of a restore wait for its commit. What a killed restore left there goes with the next one. */
@@ -23,7 +30,7 @@ export const incomingFolder = (store: Store, account: number) =>
  * One restore. What the backup holds is collected bit by bit without touching the account; `commit` then merges it in a
  * single transaction, so that a damaged file or a killed process changes nothing. Call `close` in every case.
  */
-export function beginRestoration(store: Store, account: number, source: { origin: string; account: number }) {
+export function beginRestoration(store: Store, account: number, source: Source) {
   const { db } = store
   const tables = store.use(archivedTables)
   const stored = store.use(files)
@@ -71,7 +78,8 @@ export function beginRestoration(store: Store, account: number, source: { origin
         rows,
       )
     const all = rowsOf.get(table.name) ?? []
-    for (const row of rows) if (table.name !== 'character' || isSafeKey(row.key)) all.push(row)
+    for (const row of rows)
+      if (source.isAuthentic || table.name !== 'character' || isSafeKey(row.key)) all.push(row)
     rowsOf.set(table.name, all)
   }
 
