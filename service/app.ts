@@ -38,6 +38,7 @@ import { userCover } from './families/user/cover.ts'
 import { user } from './families/user/user.ts'
 import { version } from './families/version.ts'
 import { chatVoice } from './families/voice/chatVoice.ts'
+import { voiceStudio } from './families/voice/studio/studio.ts'
 import { voice } from './families/voice/voice.ts'
 import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
@@ -89,6 +90,7 @@ export function createApp(service: Service) {
   app.route('/api/chat', chat(service))
   app.route('/api/chat', chatVoice(service))
   app.route('/api/mimo-tts', voice(service))
+  app.route('/api/mimo-tts', voiceStudio(service))
   app.route('/api/image', image(service))
   app.route('/api/files', files(service))
   app.route('/api/market', market(service))

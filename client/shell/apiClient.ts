@@ -173,7 +173,7 @@ export const apiClient = {
     slow,
   ),
   mimoOptimizeDesc: json((desc: string) => ['POST', '/api/mimo-tts/optimize-desc', { desc }], slow),
-  mimoUnlockSlot: json(() => ['POST', '/api/mimo-tts/unlock-slot']),
+  mimoUnlockSlot: json(() => ['POST', '/api/mimo-tts/unlock-slot'], slow),
   mimoFreeListenCount: json(() => ['GET', '/api/mimo-tts/free-listen-count']),
   mimoPreviewUrl: (id: string) => at`/api/mimo-tts/preview/${id}`,
   mimoSpeak: audio(

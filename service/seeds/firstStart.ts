@@ -2,12 +2,15 @@ import type { Service } from '../service.ts'
 import { seedRuns } from '../store/seedRuns.ts'
 import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
+import { seedVoices } from './voices.ts'
 
 /**
  * What belongs to no single account, such as a catalogue; one line for each feature. A seed runs once in a data folder,
  * also in one that is older than the seed, and is remembered by its name.
  */
-const sharedSeeds: Record<string, (service: Service) => void> = {}
+const sharedSeeds: Record<string, (service: Service) => void> = {
+  voices: seedVoices,
+}
 
 /** In one transaction: of two services that start together on an empty folder, one finds the seeds of the other. */
 export function seedFirstStart(service: Service) {

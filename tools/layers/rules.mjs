@@ -17,6 +17,8 @@ export const offered = [
   'life/pet/',
   'life/useBigEventDecision',
   'media/music/',
+  'media/studio/VoiceAssignPanel',
+  'media/studio/voiceSlots',
   'media/voice/',
   'profile/support/feedbackClient',
   'profile/wallet/walletClient',

@@ -2,6 +2,7 @@ import { idOf, listOf, oneOf, recordOf, textOf } from '../../../contract/fields.
 import { defaultVoice, type VoiceChoice, voiceSources } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
+import { activeVoiceSlot } from '../studio/voiceSlots.ts'
 
 /** The record whose id is the key, else the first whose id, slug or name (the first that is set) is. */
 export function findSpeaker(records: unknown, key: string) {
@@ -26,12 +27,9 @@ function ownVoiceOf(character: unknown, takesOlderForm: boolean): VoiceChoice | 
 
 /** The cloned voice that the user has chosen for characters without one of their own. */
 function activeVoice(): VoiceChoice | undefined {
-  const active = deviceStorage.text('rerev_active_voice')
-  const stored = deviceStorage.json('rerev_my_voices')
-  const slots = listOf(Array.isArray(stored) ? stored : recordOf(stored).slots).map(recordOf)
-  const slot = active ? slots.find(({ id }) => id === active) : undefined
-  if (!active || slot?.voiceType !== 'clone' || slot.localOnly) return
-  return { source: 'mimo-clone', voice_id: active, style: '' }
+  const slot = activeVoiceSlot()
+  if (slot?.voiceType !== 'clone' || slot.localOnly) return
+  return { source: 'mimo-clone', voice_id: slot.id, style: '' }
 }
 
 /** The voice of the first of these character records that has one, else the user's active voice, else the default. */

@@ -17,6 +17,7 @@ const accountKeys = [
   'zq_current_uid',
   'wx_my_agents',
   'rerev_my_voices',
+  'rerev_my_voices_unreadable',
   'rerev_active_voice',
   'zq_credits_cache',
   'zq_credits_balance',

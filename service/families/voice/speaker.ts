@@ -1,7 +1,8 @@
-import { type CLONED_SPEECH, defaultVoice } from '../../../contract/speech.ts'
+import { CLONED_SPEECH, defaultVoice } from '../../../contract/speech.ts'
 import { engines, type Sound } from '../../engines/engines.ts'
 import { speakLocally } from '../../engines/localVoice.ts'
 import type { Service } from '../../service.ts'
+import { voices } from '../../store/voices.ts'
 import { presets, type Voice } from './presets.ts'
 
 /** The local rate that equals a speech model's speed of 1. */
@@ -25,6 +26,8 @@ export function speaker(service: Service) {
 
   /** A voice that is unknown or was deleted speaks as the default, so that no character falls silent. */
   function findVoice({ voice_id = '' }: NamedVoice): FoundVoice {
+    const made = service.store.use(voices).find(voice_id)
+    if (made) return { voice: made.sound, origin: made.type === 'clone' ? CLONED_SPEECH : 'voicedesign' }
     const voice = presets.get(voice_id) ?? (presets.get(defaultVoice.voice_id) as Voice)
     return { voice, origin: 'preset' }
   }

@@ -7,23 +7,17 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/usage.ts'
-import { presets } from './presets.ts'
 import { speaker } from './speaker.ts'
 import { speechFields, uploadedSound } from './speechForms.ts'
 
 const Speech = v.object(speechFields)
 const Recording = v.object({ audio_base64: v.string() })
 
-/** Voices, speech that belongs to no chat, and recognition. All of it is free. */
+/** Speech that belongs to no chat, and recognition. Both are free. */
 export function voice(service: Service) {
   const models = engines(service)
   const speech = speaker(service)
   const routes = new Hono<{ Variables: { account: number } }>()
-
-  routes.get('/voices', loggedIn, (c) => {
-    const preset = [...presets].map(([name, { desc }]) => ({ id: name, name, desc }))
-    return c.json({ status: 'ok', preset, items: [] })
-  })
 
   routes.post('/speak', loggedIn, async (c) => {
     const { text, ...named } = await checkedBody(c, Speech)

@@ -1,0 +1,48 @@
+import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText, Refusal } from '../../shell/replies.ts'
+import { isAudio } from './previewAudio.ts'
+
+/** The fields of a reply whose status is "ok". Any other rejects with its error, else with `fallback`. */
+async function accepted(request: Promise<unknown>, fallback: string) {
+  const reply = recordOf(await request)
+  if (reply.status !== 'ok') throw new Refusal({ error: reply.error || fallback })
+  return reply
+}
+
+interface NewVoice {
+  name: string
+  intro: string
+  creator: string
+}
+
+export const studioClient = {
+  catalogue: () => accepted(apiClient.mimoVoices(), '声音服务器没有返回数据').then(voiceCatalogueOf),
+  optimize: async (desc: string) =>
+    textOf((await accepted(apiClient.mimoOptimizeDesc(desc), '优化失败')).desc),
+  async design(desc: string) {
+    const body = await apiClient.mimoVoiceDesign(desc)
+    if (isAudio(body)) return body
+    const reply: unknown = await new Response(body).json().catch(() => undefined)
+    throw new Refusal(reply)
+  },
+  publish: async (voice: NewVoice & { desc: string }) =>
+    idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice), '发布失败')).id),
+  upload: async (sample: File) =>
+    textOf((await accepted(apiClient.mimoUpload(sample, sample.name || 'sample'), '上传失败')).object_key),
+  clone: async (voice: NewVoice & { sample_key: string }) =>
+    idOf((await accepted(apiClient.mimoClone(voice), '提交克隆失败')).id),
+  unpublish: (id: string, type: string, creator: string) =>
+    accepted(apiClient.mimoUnpublish(id, type, creator), '下架失败'),
+  remove: (id: string) => accepted(apiClient.mimoDeleteVoice(id), '删除失败'),
+}
+
+/** The service's own words in whatever language, else what can be said of a request that got no answer. */
+export const reasonOf = (failure: unknown, fallback = '网络错误') =>
+  (failure instanceof Refusal && failure.message) || failureText(failure, fallback)
+
+/** Makes a handler that toasts a failure behind a fixed text. */
+export const toastAfter = (lead: string, fallback?: string) => (failure: unknown) =>
+  showToast(`${lead}：${reasonOf(failure, fallback)}`, 'error')
