@@ -13,6 +13,7 @@ import { credits } from './families/credits/credits.ts'
 import { developer } from './families/developer.ts'
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
+import { groupChat } from './families/groupChat/groupChat.ts'
 import { health } from './families/health.ts'
 import { image } from './families/image/image.ts'
 import { imports } from './families/imports.ts'
@@ -98,6 +99,7 @@ export function createApp(service: Service) {
   app.route('/api/safety', safety(service))
   app.route('/api/agent', greeting(service))
   app.route('/api/agent', privateChat(service))
+  app.route('/api/groupchat', groupChat(service))
   app.route('/api/user/weather', weather(service))
   app.route('/api/agent', life(service))
   app.route('/api', starWallet(service))

@@ -1,18 +1,15 @@
-import { isPlainAddress, type MarkupRule, writeMarkup } from '../conversation/chatkit/markup.ts'
+import { type MarkupRule, writeMarkup } from '../conversation/chatkit/markup.ts'
 import {
   codeRules,
   emphasisRule,
   flowing,
   isLink,
   repairedText,
+  safeImageUrl,
   stickerRule,
   strongRule,
 } from '../conversation/chatkit/markupRules.ts'
 import { actionPattern, cleanReplyText } from './replyText.ts'
-
-/** Under /pictures/ lie the pictures that come with the client. */
-const isPicture = (address: string) =>
-  /^(https?:\/\/|\/api\/|\/pictures\/|data:image\/)/i.test(address) && isPlainAddress(address)
 
 const sourcelessPicture = /<img(?![^<>]*\ssrc\s*=)(?:\s[^<>]*)?>/gi
 
@@ -24,7 +21,7 @@ function pictureRule(): MarkupRule {
     end: ')',
     make: (_, words = '', target = '') => {
       const address = target.trim()
-      if (!isPicture(address)) return words
+      if (!safeImageUrl(address)) return words
       if (words === 'img' && drawn.has(address)) return ''
       drawn.add(address)
       return { kind: 'picture', address }

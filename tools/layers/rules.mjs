@@ -4,6 +4,7 @@
 export const offered = [
   'account/backup/localData',
   'account/flows/',
+  'agents/groups/groupStore',
   'characters/deleteSkill',
   'characters/importedChat',
   'characters/shared/',

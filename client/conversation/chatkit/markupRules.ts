@@ -1,7 +1,7 @@
 // The markup that all chats read alike.
 import { drawingHosts } from '../../shell/config.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
-import type { MarkupRule } from './markup.ts'
+import { isPlainAddress, type MarkupRule } from './markup.ts'
 import { withoutSongs } from './musicCard.ts'
 import { builtinStickerTable } from './stickers.ts'
 
@@ -31,6 +31,12 @@ export function repairedText(words: string): string {
   })
   return withoutRawAddresses(repairGeneratedImagePaths(pictured).replaceAll('![img]()', ''))
 }
+
+/** The address, if a message may show it as a picture. Under /pictures/ lie those that come with the client. */
+export const safeImageUrl = (address: string) =>
+  /^(https?:\/\/|\/api\/|\/pictures\/|data:image\/|blob:)/i.test(address) && isPlainAddress(address)
+    ? address
+    : undefined
 
 export const isLink = (address: string) => /^(https?:\/\/|\/(?![/\\]))/i.test(address)
 

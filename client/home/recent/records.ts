@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, textOf } from '../../../contract/fields.ts'
+import { loadGroups } from '../../agents/groups/groupStore.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 /** A skill character as the lists of the home screen need it. */
@@ -41,45 +42,8 @@ export interface GroupRecord {
   unread_count: unknown
 }
 
-const GROUPS_KEY = 'wx_zq_groups'
-const LAST_GROUP_KEY = 'wx_zq_last_group'
-
-const storedGroups = (): unknown[] => {
-  const stored = deviceStorage.json(GROUPS_KEY)
-  return Array.isArray(stored) ? stored : []
-}
-
-const idOf = (entry: unknown) => {
-  const id = fieldsOf(entry)?.id
-  return typeof id === 'string' || typeof id === 'number' ? String(id) : ''
-}
-
-export function readGroups(): GroupRecord[] {
-  return storedGroups().flatMap((entry) => {
-    const id = idOf(entry)
-    if (!id) return []
-    const { name, memberIds, messages, createdAt, unread, unread_count } = fieldsOf(entry) ?? {}
-    return {
-      id,
-      name: textOf(name),
-      memberIds: Array.isArray(memberIds) ? memberIds.map(String) : [],
-      messages: Array.isArray(messages) ? messages : [],
-      createdAt,
-      unread,
-      unread_count,
-    }
-  })
-}
-
-/** False when the device refused to store the rest. */
-export function removeGroup(id: string): boolean {
-  const isStored = deviceStorage.setJson(
-    GROUPS_KEY,
-    storedGroups().filter((entry) => idOf(entry) !== id),
-  )
-  if (isStored && deviceStorage.text(LAST_GROUP_KEY) === id) deviceStorage.remove(LAST_GROUP_KEY)
-  return isStored
-}
+export const readGroups = (): GroupRecord[] =>
+  loadGroups().map((group) => ({ unread: undefined, unread_count: undefined, ...group }))
 
 const historyKey = (agentId: string) => `rerev_private_chat_${agentId}`
 

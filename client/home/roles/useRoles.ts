@@ -1,10 +1,11 @@
 import { computed, onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
+import { removeGroup } from '../../agents/groups/groupStore.ts'
 import { deleteSkill } from '../../characters/deleteSkill.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { favoritesStore } from '../../shell/stores/favourites.ts'
 import { cachedFriends, lastMessageTime, loadFriends } from '../recent/friendList.ts'
 import { loadAgents } from '../recent/listedAgents.ts'
-import { readGroups, removeGroup, removePrivateChat } from '../recent/records.ts'
+import { readGroups, removePrivateChat } from '../recent/records.ts'
 import type { RoleEntry } from '../recent/roleEntry.ts'
 import { roleRows } from './roleRows.ts'
 

@@ -6,13 +6,10 @@ import { pictureEnding, pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters.ts'
-import { facts } from '../../store/facts.ts'
 import { files } from '../../store/files.ts'
 import { importedMessages } from '../../store/importedMessages.ts'
-import { factsIn } from '../../writer/facts.ts'
-import { factWords } from '../../writer/factWords.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
-import { memoryKeeper } from '../skills/memoryKeeper.ts'
+import { agentMemory } from './agentMemory.ts'
 import { ChatRequest, privateReplies, Role } from './replies.ts'
 
 /** The store counts microseconds, which have to stay safe integers. */
@@ -39,8 +36,7 @@ export function privateChat(service: Service) {
   const { store, now } = service
   const records = store.use(characters)
   const copies = store.use(importedMessages)
-  const known = store.use(facts)
-  const memory = memoryKeeper(service)
+  const memory = agentMemory(service)
   const reply = privateReplies(service)
   const routes = new Hono<{ Variables: { account: number } }>()
 
@@ -80,25 +76,16 @@ export function privateChat(service: Service) {
 
   routes.get('/memory', loggedIn, (c) => {
     const character = agentOf(c.get('account'), checkedQuery(c, Asked).agentId)
-    const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
-    const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
-    return c.json({ memories: [...new Set([...noted, ...told.reverse()])].filter(Boolean) })
+    return c.json({ memories: memory.list(character) })
   })
   routes.delete('/memory', loggedIn, (c) => {
-    const { id } = agentOf(c.get('account'), checkedQuery(c, Asked).agentId)
-    store.transaction(() => {
-      records.change(id, { memory: '' })
-      known.clear(id)
-    })
+    memory.clear(agentOf(c.get('account'), checkedQuery(c, Asked).agentId))
     return c.json({ success: true })
   })
   routes.post('/memory/remove', loggedIn, async (c) => {
     const body = await checkedBody(c, Exchange)
     const character = agentOf(c.get('account'), body.agentId)
-    store.transaction(() => {
-      for (const fact of factsIn(body.text, now())) known.remove(character.id, fact)
-      memory.forget(character, body.text, body.assistant_text)
-    })
+    memory.remove(character, body.text, body.assistant_text)
     return c.json({ success: true })
   })
 

@@ -1,0 +1,130 @@
+import { ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import type { MusicCard } from '../../../../contract/chat.ts'
+import {
+  groupRedPacketCard,
+  groupStarCardText,
+  groupStarKindOf,
+  groupTransferCard,
+  type StarMessage,
+  type StarSent,
+} from '../../../conversation/chatkit/coins/starCard.ts'
+import { type GiftSent, groupGiftText } from '../../../conversation/chatkit/gifts/giftCard.ts'
+import { useLatest } from '../../../kit/useLatest.ts'
+import { musicSession } from '../../../shell/stores/musicSession.ts'
+import { userStore } from '../../../shell/stores/userStore.ts'
+import { showPageNotice } from '../../pageNotice.ts'
+import type { GroupPage } from '../groupPage.ts'
+import { type GroupChat, type GroupMessage, newMessage } from '../groupRecord.ts'
+import { saveGroups } from '../groupStore.ts'
+import { shownName, storedAgent } from '../members.ts'
+import { giftPrompt, packetFromText, redPacketPrompt, transferFromText, transferPrompt } from './cardTexts.ts'
+
+const ANSWER_AFTER_MS = 400
+
+const owner = () => userStore.username || '群主'
+
+/** Red packets, transfers, gifts, takeout and songs. The chat kit's pages do the paying. */
+export function useCards(page: GroupPage) {
+  const { currentGroup, transferTarget } = page
+  const router = useRouter()
+  const songSearch = useLatest()
+  /** What the member chooser is open for. */
+  const choosingFor = ref<'transfer' | 'gift' | 'takeout'>()
+  const starSender = ref<'group_redpacket' | 'transfer'>()
+  const giftPanel = shallowRef<{ tab: 'gift' | 'takeout'; target: string }>()
+  const openedStar = shallowRef<{ msg: StarMessage; save: () => void }>()
+
+  function chooseMember(id: string) {
+    const purpose = choosingFor.value
+    choosingFor.value = undefined
+    if (purpose === 'transfer') {
+      transferTarget.value = id
+      starSender.value = purpose
+    } else if (purpose) giftPanel.value = { tab: purpose, target: id }
+  }
+
+  function addCard(group: GroupChat, card: Omit<GroupMessage, 'type' | 'timestamp'>, prompt: string) {
+    page.addMessage(group, newMessage({ type: 'user', local: true, ...card }))
+    setTimeout(() => page.requestCardAnswers(group, prompt), ANSWER_AFTER_MS)
+  }
+
+  function addStarCard(reported: StarSent) {
+    const group = currentGroup.value
+    if (!group) return
+    const sent = { ...reported, count: reported.count || 1 }
+    if (sent.kind === 'transfer') {
+      const name = shownName(transferTarget.value) || '角色'
+      const rp = groupTransferCard(sent, transferTarget.value, name)
+      addCard(
+        group,
+        { text: groupStarCardText(sent, name), transfer: true, rp },
+        transferPrompt(owner(), name, sent),
+      )
+    } else {
+      const rp = groupRedPacketCard(sent, group.memberIds)
+      addCard(group, { text: groupStarCardText(sent), redpacket: true, rp }, redPacketPrompt(owner(), sent))
+    }
+  }
+
+  function addGiftCard({ kind, text, card }: GiftSent) {
+    const group = currentGroup.value
+    if (!group || !text) return
+    const name = shownName(giftPanel.value?.target) || '角色'
+    addCard(group, { text: groupGiftText(text, name), giftBox: card }, giftPrompt(owner(), name, kind))
+  }
+
+  function openStarCard(message: GroupMessage) {
+    message.rp ??=
+      groupStarKindOf(message) === 'redpacket'
+        ? packetFromText(message.text, currentGroup.value?.memberIds ?? [])
+        : transferFromText(message.text, transferTarget.value)
+    const { rp } = message
+    openedStar.value = {
+      // Coins are credited under the message's time, so a card that is shown again books nothing twice
+      msg: { ...message, ts: message.timestamp },
+      save() {
+        message.rp = { ...rp } // The opener writes into `rp` in place, which draws nothing
+        saveGroups()
+      },
+    }
+  }
+
+  async function playMusicCard(card: MusicCard, agentId = '') {
+    const isLatest = songSearch.begin()
+    const { resolveSong } = await import('../../../conversation/chatkit/findSong.ts')
+    const song = await resolveSong(card)
+    if (!isLatest()) return
+    if (!song) return showPageNotice('这首歌现在没有可播的音源，换一首试试')
+    const agent = storedAgent(agentId)
+    musicSession.startSession({
+      songTitle: song.title || card.title || '未知歌曲',
+      songArtist: song.artist || card.artist || '',
+      songCover: song.cover || card.cover || '',
+      songId: song.id,
+      songPlatform: song.platform,
+      platform: song.platform,
+      queue: [song],
+      queueIndex: 0,
+      sourceType: 'agent',
+      sourceId: agentId,
+      sourceName: agent?.name || 'AI',
+      sourceAvatar: agent?.avatarImage ?? '',
+      sourceEmoji: agent?.emoji || '🤖',
+      userAvatar: userStore.avatarUrl,
+    })
+    await router.push('/music-player')
+  }
+
+  return {
+    choosingFor,
+    starSender,
+    giftPanel,
+    openedStar,
+    chooseMember,
+    addStarCard,
+    addGiftCard,
+    openStarCard,
+    playMusicCard,
+  }
+}

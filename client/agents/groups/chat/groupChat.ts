@@ -1,0 +1,18 @@
+import { type InjectionKey, inject, provide } from 'vue'
+import { useCards } from '../cards/useCards.ts'
+import { type GroupPage, useGroupPage } from '../groupPage.ts'
+import { useMessageActions } from './useMessageActions.ts'
+
+const createGroupChat = (page: GroupPage) => ({ ...page, ...useMessageActions(page), ...useCards(page) })
+type GroupChatState = ReturnType<typeof createGroupChat>
+
+const key: InjectionKey<GroupChatState> = Symbol('group chat')
+
+/** The page's state, and what only the drawn conversation needs. */
+export function provideGroupChat() {
+  const chat = createGroupChat(useGroupPage())
+  provide(key, chat)
+  return chat
+}
+
+export const useGroupChat = () => inject(key) as GroupChatState

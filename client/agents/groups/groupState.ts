@@ -1,0 +1,164 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import type { GroupSafetyNotice } from '../../../contract/groupChat.ts'
+import { useSafety } from '../../conversation/chatkit/safety/useSafety.ts'
+import { useMessageWindow } from '../../conversation/chatkit/useMessageWindow.ts'
+import { backgroundForms, chatBackgroundCss } from '../../home/backgrounds/chatBackground.ts'
+import { readGroupBackgrounds } from '../../home/backgrounds/groupBackgrounds.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import type { GroupChat, GroupMessage, Quote } from './groupRecord.ts'
+import { findGroup, loadGroups, rememberLastGroup, saveGroups } from './groupStore.ts'
+
+/** The sheet or panel that lies over the tab. */
+export type GroupPanel = 'settings' | 'background' | 'members' | 'memories' | 'invite'
+
+function useBackgrounds() {
+  const backgrounds = shallowRef(readGroupBackgrounds())
+  function reloadGroupBackgrounds() {
+    backgrounds.value = readGroupBackgrounds()
+  }
+  window.__zqBgChanged = reloadGroupBackgrounds
+  onScopeDispose(() => {
+    if (window.__zqBgChanged === reloadGroupBackgrounds) delete window.__zqBgChanged
+  })
+  const backgroundOf = (id = '') =>
+    chatBackgroundCss(backgrounds.value.per[id] || backgrounds.value.global, backgroundForms.groupChat)
+  return { reloadGroupBackgrounds, backgroundOf }
+}
+
+/** The no-split switches, by group: a reply is cut as its own group wants it, whichever is open by then. */
+function useNoSplit() {
+  const switches = reactive(new Map<string, boolean>())
+  const isUnsplit = (id = '') => switches.get(id) ?? false
+  let toggles = 0
+
+  async function loadGroupNoSplit(id: string) {
+    const before = toggles
+    const settings = await readSettings().catch(() => undefined)
+    if (toggles === before) switches.set(id, Boolean(settings?.chat_nosplit_groups?.[id]))
+  }
+
+  function toggleGroupNoSplit(id: string) {
+    const isOn = !isUnsplit(id)
+    toggles++
+    switches.set(id, isOn)
+    changeSettings((settings) => ({
+      ...settings,
+      chat_nosplit_groups: withSwitch(settings.chat_nosplit_groups, id, isOn),
+    })).catch((failure) => console.warn('save zq nosplit failed', failure))
+  }
+
+  return { isUnsplit, loadGroupNoSplit, toggleGroupNoSplit }
+}
+
+/** What the group tab holds for as long as the agents page is open. */
+export function createGroupState() {
+  const currentId = ref<string>()
+  const currentGroup = computed(() => findGroup(currentId.value))
+  const isListShown = ref(false)
+  const panel = ref<GroupPanel>()
+  const quote = shallowRef<Quote>()
+  const mention = ref<string>()
+  const isStripShown = ref(false)
+  const view = useMessageWindow(() => currentGroup.value?.messages ?? [])
+  const scrollToNewestMessage = () => view.scrollToLatest(true)
+  const noSplit = useNoSplit()
+  const safety = useSafety()
+  const safetyHotlines = shallowRef<string[]>([])
+  const runs = reactive(new Set<symbol>())
+  const replyListeners = new Set<(finished: GroupMessage[]) => void>()
+
+  watch(
+    currentId,
+    () => {
+      quote.value = undefined
+      mention.value = undefined
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    [currentGroup, () => currentGroup.value?.messages.length ?? 0],
+    ([group, count], [before, countBefore]) => {
+      if (group !== before) isStripShown.value = true
+      else if (count > countBefore) isStripShown.value = false
+      if (group && group !== before) void noSplit.loadGroupNoSplit(group.id)
+    },
+  )
+
+  function openGroup(id: string) {
+    currentId.value = id
+    runs.clear()
+    panel.value = undefined
+    rememberLastGroup(id)
+    isListShown.value = false
+    scrollToNewestMessage()
+  }
+
+  /** A reply stream or an autonomous request begins. It can end only its own share of `replyBusy`. */
+  function beginRun(group: GroupChat) {
+    const run = Symbol('run')
+    const release = () => void runs.delete(run)
+    runs.add(run)
+    group._showDisclaimer = false
+    function end() {
+      release()
+      const stored = loadGroups().find(({ id }) => id === group.id)
+      if (!stored) return
+      stored._showDisclaimer = true
+      saveGroups()
+    }
+    return { release, end }
+  }
+
+  /** Members have written into a group. A reader who has scrolled back is left there. */
+  function showRows(groupId: string, finished: GroupMessage[]) {
+    if (groupId !== currentId.value) return
+    if (finished.length === 0) return // The window follows a growing bubble by itself
+    view.scrollToLatest()
+    for (const listener of replyListeners) listener(finished)
+  }
+
+  function showSafetyOverlay({ hotlines = [], ...notice }: GroupSafetyNotice) {
+    safetyHotlines.value = hotlines.map((line) =>
+      typeof line === 'string' ? line : `${line.name} ${line.tel}`,
+    )
+    safety.showSafety(notice)
+  }
+
+  return {
+    currentId,
+    currentGroup,
+    isListShown,
+    isStripShown,
+    panel,
+    /** The group whose name is being written; without `id` a new one. */
+    nameSheet: ref<{ id?: string; name: string }>(),
+    openGroup,
+    view,
+    scrollToNewestMessage,
+    bubbleStyle: deviceStorage.text('bubbleStyle') ?? '',
+    ...useBackgrounds(),
+    ...noSplit,
+
+    draft: ref(''),
+    quote,
+    mention,
+    pendingImages: shallowRef<string[]>([]),
+    isVoiceMode: ref(false),
+    /** The input row, while it is drawn. */
+    input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),
+    /** Who got the last transfer; also stands in for the receiver of a card that names none. */
+    transferTarget: ref(''),
+
+    replyBusy: computed(() => runs.size > 0),
+    beginRun,
+    showRows,
+    /** Called with each finished reply of the open group, never with loaded messages. */
+    replyListeners,
+    safety,
+    safetyHotlines,
+    showSafetyOverlay,
+  }
+}
+
+export type GroupState = ReturnType<typeof createGroupState>

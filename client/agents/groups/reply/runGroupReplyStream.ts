@@ -1,0 +1,123 @@
+import { optionalText, recordOf } from '../../../../contract/fields.ts'
+import {
+  type GroupChatStreamEvent,
+  type GroupReplyRequest,
+  type GroupSafetyNotice,
+  groupChatEventOf,
+  NO_CREDITS,
+} from '../../../../contract/groupChat.ts'
+import { waitForPictures } from '../../../conversation/chatkit/waitForPictures.ts'
+import { readDataLines } from '../../../kit/dataLines.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
+import { albumstore } from '../../../shell/stores/album.ts'
+import { refreshCredits } from '../../../shell/stores/userStore.ts'
+import { groupClient } from '../groupClient.ts'
+import type { GroupMessage } from '../groupRecord.ts'
+import { findGroup, saveGroups } from '../groupStore.ts'
+import { replyRows } from './replyRows.ts'
+import { imagesIn } from './replyText.ts'
+
+export interface StreamOwner {
+  /** The user's message that gets the retry mark when the reply fails; a card or a join notice has none. */
+  answered?: GroupMessage
+  isUnsplit: () => boolean
+  /** The list has changed; `finished` are the bubbles that are new and final. */
+  onRows: (finished: GroupMessage[]) => void
+  /** The reply is over for the user, though more events may follow. */
+  onIdle: () => void
+  onSafety: (notice: GroupSafetyNotice) => void
+}
+
+async function waitForReplyImages(text: string, sourceName: string) {
+  const addresses = imagesIn(text, 'img')
+  if (addresses.length === 0) return
+  await waitForPictures(addresses)
+  albumstore.add(addresses.map((imageUrl) => ({ imageUrl, sourceType: 'group', sourceName })))
+}
+
+/** Posts one request and writes its events into its group. Never rejects, and leaves no unfinished row. */
+export async function runGroupReplyStream(request: GroupReplyRequest, owner: StreamOwner) {
+  const { answered } = owner
+  const rows = replyRows(request.groupId, request.mentionedAgentId !== null)
+  const reading = new AbortController()
+  const failedText = answered ? 'AI 回复失败，点击消息重试' : 'AI 回复失败'
+  let hasAnswer = false
+  let hasFailed = false
+
+  function finish(text: string) {
+    owner.onRows(rows.finishAgentReply(text, owner.isUnsplit()))
+  }
+
+  /** What has arrived of an answer that ends without its `agent_done` stays as a finished bubble. */
+  function keepLeftover() {
+    if (rows.writtenText()) finish(rows.writtenText())
+  }
+
+  function stop() {
+    keepLeftover()
+    rows.removeThinkingRow()
+    owner.onIdle()
+  }
+
+  function fail(text: string, isRetryable = true) {
+    stop()
+    if (hasFailed) return
+    hasFailed = true
+    if (answered && isRetryable) answered._sendFailed = true
+    saveGroups()
+    showToast(text, 'error')
+  }
+
+  async function handle(event: GroupChatStreamEvent) {
+    switch (event.type) {
+      case 'routing':
+        rows.showThinkingRow(event.message)
+        return owner.onRows([])
+      case 'agent':
+        keepLeftover()
+        return rows.setSpeaker(event.agentId, event.agentName)
+      case 'content':
+        if (event.content) rows.updateStreamingBubble(event.content)
+        return owner.onRows([])
+      case 'agent_done': {
+        const text = event.fullReply || rows.writtenText()
+        await waitForReplyImages(text, rows.speakerName())
+        hasAnswer = true
+        return finish(text)
+      }
+      case 'safety_intervention':
+        stop()
+        return owner.onSafety(event)
+      case 'error':
+        // A message that has an answer isn't asked, and paid for, again because the credits ran out later
+        if (event.code === NO_CREDITS) return fail(event.error, !hasAnswer)
+        console.error('GroupChat LLM error:', event.error)
+        return fail(failedText)
+    }
+  }
+
+  // One event after another, so that a member whose pictures are awaited still finishes before the next begins
+  let handled = Promise.resolve()
+  function take(value: unknown) {
+    if (!findGroup(request.groupId)) return reading.abort() // Nobody pays for the talk of a deleted group
+    const event = groupChatEventOf(value)
+    if (event) handled = handled.then(() => handle(event)).catch(console.error)
+  }
+
+  try {
+    const response = await groupClient.reply(request, reading.signal)
+    if (!response.ok) {
+      const refusal = recordOf(await response.json().catch(() => undefined))
+      return fail(optionalText(refusal.error) ?? failedText)
+    }
+    const isComplete = await readDataLines(response.body, take).finally(() => handled)
+    if (!isComplete && rows.isUnfinished()) throw new Error('The stream was cut')
+    stop()
+  } catch {
+    if (reading.signal.aborted) return stop()
+    console.error('GroupChat SSE connection failed')
+    fail('网络异常，AI 回复失败')
+  } finally {
+    void refreshCredits()
+  }
+}

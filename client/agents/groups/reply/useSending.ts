@@ -1,0 +1,96 @@
+import { recordOf } from '../../../../contract/fields.ts'
+import type { GroupReplyRequest } from '../../../../contract/groupChat.ts'
+import { countMemoryTip, isMemoryTipDone, memoryTipVisible } from '../../../conversation/chatkit/memoryTip.ts'
+import { apiClient } from '../../../shell/apiClient.ts'
+import { type GroupChat, type GroupMessage, newMessage } from '../groupRecord.ts'
+import type { GroupState } from '../groupState.ts'
+import { appendMessages, saveGroups } from '../groupStore.ts'
+import { storedMembers } from '../members.ts'
+import { replyRequestOf } from './requests.ts'
+import { runGroupReplyStream } from './runGroupReplyStream.ts'
+import { useAutonomousTalk } from './useAutonomousTalk.ts'
+
+const MEMORY_TIP_AFTER = 8
+
+async function countGroupMemoryTip({ name }: GroupChat) {
+  if (memoryTipVisible.value || isMemoryTipDone()) return
+  const tiers = recordOf(await apiClient.getContextTier().catch(() => undefined))
+  if (tiers.default !== 'pro') countMemoryTip('groupchat', name || '群聊', MEMORY_TIP_AFTER)
+}
+
+/** Everything that asks the members for an answer. */
+export function useSending(state: GroupState) {
+  const { currentGroup, draft, quote, mention, pendingImages } = state
+  const { armAutonomousTimer, stopAutonomousTimer } = useAutonomousTalk(state)
+
+  async function run(group: GroupChat, request: GroupReplyRequest, answered?: GroupMessage) {
+    const own = state.beginRun(group)
+    stopAutonomousTimer()
+    await runGroupReplyStream(request, {
+      answered,
+      isUnsplit: () => state.isUnsplit(group.id),
+      onRows: (finished) => state.showRows(group.id, finished),
+      onIdle: own.release,
+      onSafety: state.showSafetyOverlay,
+    })
+    own.end()
+    armAutonomousTimer()
+  }
+
+  /** Asks for the answers to one message of the group; the composer's mention goes with it. */
+  function streamGroupReply(group: GroupChat, message: GroupMessage) {
+    if (storedMembers(group).length === 0) return
+    const isOpen = group === currentGroup.value
+    const request = replyRequestOf(group, message, (isOpen && mention.value) || null)
+    if (isOpen) mention.value = undefined
+    void run(group, request, message.type === 'user' ? message : undefined)
+  }
+
+  function addMessage(group: GroupChat, message: GroupMessage) {
+    appendMessages(group, message)
+    saveGroups()
+    state.scrollToNewestMessage()
+    return message
+  }
+
+  /** The message takes the composer's quote and pictures along. */
+  function addUserMessage(group: GroupChat, text: string) {
+    const images = pendingImages.value.length ? [...pendingImages.value] : undefined
+    const message = newMessage({ type: 'user', text, replyTo: quote.value, images })
+    quote.value = undefined
+    pendingImages.value = []
+    void countGroupMemoryTip(group)
+    return addMessage(group, message)
+  }
+
+  function sendGroupMessage(isQuiet = false) {
+    const group = currentGroup.value
+    const text = draft.value.trim()
+    if (!group || (!text && pendingImages.value.length === 0)) return
+    draft.value = ''
+    streamGroupReply(group, addUserMessage(group, text))
+    if (!isQuiet) state.input.value?.keepWriting()
+  }
+
+  function retryFailedSend(message: GroupMessage) {
+    if (!currentGroup.value) return
+    message._sendFailed = undefined
+    saveGroups()
+    streamGroupReply(currentGroup.value, message)
+  }
+
+  /** The prompt is never shown or stored, and the composer's mention waits for the next message. */
+  function requestCardAnswers(group: GroupChat, prompt: string) {
+    if (state.replyBusy.value || storedMembers(group).length === 0) return
+    void run(group, replyRequestOf(group, prompt, null))
+  }
+
+  return {
+    addMessage,
+    addUserMessage,
+    streamGroupReply,
+    sendGroupMessage,
+    retryFailedSend,
+    requestCardAnswers,
+  }
+}

@@ -1,0 +1,52 @@
+import { ignoreModelFailure } from '../../engines/engines.ts'
+import { rateLimit } from '../../guards/limits.ts'
+import { seededRandom } from '../../random.ts'
+import type { Service } from '../../service.ts'
+import { spoken } from '../../writer/bubbles.ts'
+import { interventionFor } from '../../writer/safety.ts'
+import { replyWriter } from '../../writer/writer.ts'
+import { chatBans } from '../safety/chatBans.ts'
+import type { ProactiveRequest } from './requests.ts'
+import { openRoom, unasked } from './room.ts'
+import { byEagerness } from './speakers.ts'
+
+/** Nobody asked for these lines, so they are free, and so their number has a limit. */
+const MOST_A_DAY = 200
+const DAY_MS = 24 * 3600_000
+const SHORTEST_PAUSE_MS = 10_000
+const MODEL_MS = 25_000
+
+/** A model that has read "name：words" tends to sign its own message the same way. */
+const unsigned = (text: string, name: string) =>
+  [`${name}：`, `${name}:`].some((signature) => text.startsWith(signature))
+    ? text.slice(name.length + 1).trim()
+    : text
+
+/** A quiet group asks whether a member wants to say something. */
+export function autonomousTalk(service: Service) {
+  const { now } = service
+  const writer = replyWriter(service)
+  const lines = rateLimit(service, MOST_A_DAY, DAY_MS)
+
+  return async (account: number, request: ProactiveRequest, signal: AbortSignal) => {
+    const { groupId, agents, history, lastActivity } = request
+    const random = seededRandom(`${groupId}/${now()}`)
+    const wantsToSpeak =
+      now() - lastActivity >= SHORTEST_PAUSE_MS &&
+      random() < 0.05 + 0.95 * (agents[0]?.talkativeness ?? 0.5) ** 1.5 &&
+      !lines.isReached(String(account)) &&
+      !chatBans(service).banFor(account, '') &&
+      !history.some(({ type, text }) => type === 'user' && interventionFor(text))
+    if (!wantsToSpeak) return { triggered: false }
+
+    const room = openRoom(service, account, agents, history)
+    const ordered = byEagerness(room.members, random)
+    const speaker = ordered.find(({ key }) => key !== history.at(-1)?.agentId) ?? ordered[0]
+    if (!speaker) return { triggered: false }
+    lines.count(String(account))
+    const options = { ...unasked, purpose: 'group-proactive', timeoutMs: MODEL_MS, signal }
+    const written = await writer.say(account, room.sceneOf(speaker), options).catch(ignoreModelFailure)
+    const content = unsigned(spoken(written ?? ''), speaker.name)
+    return { triggered: content !== '', content, agentId: speaker.key, agentName: speaker.name }
+  }
+}

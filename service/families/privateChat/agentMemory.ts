@@ -1,0 +1,32 @@
+import type { Service } from '../../service.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { facts } from '../../store/facts.ts'
+import { factsIn } from '../../writer/facts.ts'
+import { factWords } from '../../writer/factWords.ts'
+import { memoryKeeper } from '../skills/memoryKeeper.ts'
+
+/** What an agent remembers of the user. It has one memory for its private chat and all its groups. */
+export function agentMemory(service: Service) {
+  const { store, now } = service
+  const known = store.use(facts)
+  const keeper = memoryKeeper(service)
+
+  return {
+    list(character: StoredCharacter): string[] {
+      const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
+      const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
+      return [...new Set([...noted, ...told.reverse()])].filter(Boolean)
+    },
+    clear: ({ id }: StoredCharacter) =>
+      store.transaction(() => {
+        store.use(characters).change(id, { memory: '' })
+        known.clear(id)
+      }),
+    /** Forgets one exchange. */
+    remove: (character: StoredCharacter, text: string, answer: string) =>
+      store.transaction(() => {
+        for (const fact of factsIn(text, now())) known.remove(character.id, fact)
+        keeper.forget(character, text, answer)
+      }),
+  }
+}
