@@ -17,7 +17,8 @@ import { authFetch, requestJson } from '../shell/authFetch.ts'
 /** The service writes the first days of a life before it answers. */
 const ENABLE_MS = 120_000
 
-export type LifeState = { kind: 'life'; life: LifeRecord } | { kind: 'generating' } | { kind: 'none' }
+/** `unknown`: the service failed to say. */
+export type LifeState = { kind: 'life'; life: LifeRecord } | { kind: 'generating' | 'none' | 'unknown' }
 
 interface Outcome {
   success?: boolean
@@ -37,10 +38,10 @@ const tell = (character: string, rest: string, body?: unknown) =>
   void post(character, rest, body).catch(() => {})
 
 export const lifeClient = {
-  /** Rejects when the service can't be reached or its answer can't be read; every refusal means that there is no life. */
+  /** Rejects when the service can't be reached or its answer can't be read. */
   async life(character: string): Promise<LifeState> {
     const response = await authFetch(pathOf(character), {}, { silent: true })
-    if (!response.ok) return { kind: 'none' }
+    if (!response.ok) return { kind: response.status === 404 ? 'none' : 'unknown' }
     const reply = (await response.json()) as (Outcome & { life?: LifeRecord; generating?: boolean }) | null
     if (reply?.generating) return { kind: 'generating' }
     return reply?.success && reply.life ? { kind: 'life', life: reply.life } : { kind: 'none' }
@@ -70,7 +71,7 @@ export const lifeClient = {
       goal_achieved: { description: string } | null
     }>(character, '/goal'),
   letters: (character: string) => get<{ letters: LifeLetter[]; unread: number }>(character, '/letters'),
-  letterRead: (character: string) => tell(character, '/letters/read'),
+  letterRead: (character: string, id?: string) => tell(character, '/letters/read', { id }),
 
   async pendingBigEvent(character: string): Promise<BigEvent | null> {
     try {

@@ -5,6 +5,7 @@ import { credits } from '../store/credits.ts'
 import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
 import { seedLongLedger } from './longLedger.ts'
+import { seedLife } from './life.ts'
 import { seedStarCoins } from './starCoins.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */
@@ -17,6 +18,7 @@ const accountSeeds: AccountSeed[] = [
   seedLongLedger,
   seedStarCoins,
   seedAgents,
+  seedLife,
 ]
 
 /** Every account begins with credits and all that the seeds give it. */

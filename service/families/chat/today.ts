@@ -1,6 +1,6 @@
+import { dayText } from '../../simulation/days.ts'
+import type { Life } from '../../simulation/lifeState.ts'
 import type { Today } from '../../writer/scene.ts'
-import { dayText } from '../life/days.ts'
-import type { Life } from '../life/lifeState.ts'
 
 /** What a character can tell of the day that it lives through. */
 export function todayOf({ events, weather, log }: Life, now: number): Today {

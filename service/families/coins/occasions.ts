@@ -1,7 +1,7 @@
 import type { Gift } from '../../../contract/coins.ts'
 import { pick, seededRandom } from '../../random.ts'
 import { festivalGifts, gifts, seasons } from '../../seeds/catalogue.ts'
-import { addDays, festivalsOn } from '../life/days.ts'
+import { addDays, festivalsOn } from '../../simulation/days.ts'
 
 const WISHES = 3
 /** A festival's gifts come into the shop so many days ahead. */

@@ -4,21 +4,24 @@ import {
   type LifeRecord,
   relationshipLevels,
 } from '../../../contract/life.ts'
+import { dailyPrices } from '../../../contract/paidServices.ts'
+import { engines } from '../../engines/engines.ts'
 import { type Bill, paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
+import { achievementsOf, unlockReached } from '../../simulation/achievements.ts'
+import { beginLife } from '../../simulation/beginLife.ts'
+import { addDays, daysBetween, dayText } from '../../simulation/days.ts'
+import type { Life } from '../../simulation/lifeState.ts'
+import { liveDay, loggedBy, worldTime } from '../../simulation/liveDay.ts'
+import { type ReceivedPresent, withPresent } from '../../simulation/present.ts'
+import { decide } from '../../simulation/turnings.ts'
 import { bonds } from '../../store/bonds.ts'
+import { lifeDrafts, WORLD } from '../../store/lifeDrafts.ts'
 import { type LifeRow, lives } from '../../store/lives.ts'
-import { achievementsOf, unlockReached } from './achievements.ts'
-import { beginLife } from './beginLife.ts'
-import { addDays, daysBetween, dayText } from './days.ts'
-import type { Life } from './lifeState.ts'
-import { liveDay, loggedBy, worldTime } from './liveDay.ts'
-import { type ReceivedPresent, withPresent } from './present.ts'
-import { decide } from './turnings.ts'
 
 /** What a life costs at its start, and each further day. */
-const PRICE = 32
+const PRICE = dailyPrices.life
 /** After a long absence only this many days are simulated and charged. */
 const MOST_DAYS_AT_ONCE = 3
 
@@ -44,12 +47,17 @@ export function lifeKeeper(service: Service) {
   const rows = store.use(lives)
   const money = paidWork(service)
   const bond = store.use(bonds)
+  const drafts = store.use(lifeDrafts)
+  const hasModel = (account: number) => engines(service).isConfigured(account, 'text')
+  /** The life is paid for, but begins only when the model has written its world. */
+  const isGenerating = (account: number, character: string) => drafts.has(account, character, WORLD)
   const dice = (account: number, character: string, day: string) =>
     seededRandom(`${account}/${character}/${day}`)
 
   /** Simulates the days since the last visit. A life whose next day can't be paid pauses. */
   function advance(account: number, character: string): LifeRow | undefined {
     return store.transaction(() => {
+      if (isGenerating(account, character)) return undefined
       const row = rows.find(account, character)
       if (!row?.is_enabled || row.is_paused) return row
       const today = dayText(now())
@@ -62,12 +70,13 @@ export function lifeKeeper(service: Service) {
       let isPaused = 0
       life._offline_narrative = ''
       for (let back = days - 1; back >= 0; back--) {
-        if (!money.charge(account, billFor(life.name, `${life.name}的生活`))) {
+        if (!row.is_free && !money.charge(account, billFor(life.name, `${life.name}的生活`))) {
           isPaused = 1
           break
         }
         const day = addDays(today, -back)
         life = liveDay(life, day, back > 0, dice(account, character, day))
+        if (hasModel(account)) drafts.add(account, character, day)
       }
       life = unlockReached(life, bond.of(account, character).affinity, now())
       const next = { ...row, state: JSON.stringify(life), is_paused: isPaused, lived_until: today }
@@ -99,6 +108,7 @@ export function lifeKeeper(service: Service) {
   /** The record sent to clients, without the lists that have endpoints of their own. */
   function recordOf(account: number, { row, life }: { row: LifeRow; life: Life }): LifeRecord {
     const {
+      about: _about,
       dreams: _dreams,
       memories: _memories,
       timeline: _timeline,
@@ -125,6 +135,7 @@ export function lifeKeeper(service: Service) {
 
   return {
     open,
+    isGenerating,
     record(account: number, character: string) {
       const found = open(account, character)
       return found && recordOf(account, found)
@@ -141,20 +152,24 @@ export function lifeKeeper(service: Service) {
         if (known) {
           // Days while it was off are neither simulated nor charged; today is, unless it has been already
           const livedUntil = known.lived_until === today ? today : addDays(today, -1)
-          rows.save(account, { ...known, is_enabled: 1, is_paused: 0, lived_until: livedUntil })
+          rows.save(account, { ...known, is_enabled: 1, is_paused: 0, is_free: 0, lived_until: livedUntil })
           return { refused: undefined, isPoor: false }
         }
         if (!money.charge(account, billFor(name, `${name}的生活档案`)))
           return { refused: '积分不足', isPoor: true }
         const random = dice(account, character, today)
-        const life = liveDay(beginLife(name, profile, today, random), today, false, random)
+        const begun = beginLife(name, profile, today, random)
+        const isWorded = hasModel(account)
+        const life = isWorded ? begun : liveDay(begun, today, false, random)
         rows.save(account, {
           key: character,
           state: JSON.stringify(life),
           is_enabled: 1,
           is_paused: 0,
+          is_free: 0,
           lived_until: today,
         })
+        if (isWorded) drafts.add(account, character, WORLD)
         return { refused: undefined, isPoor: false }
       })
     },
@@ -168,7 +183,7 @@ export function lifeKeeper(service: Service) {
     togglePause: (account: number, character: string) =>
       store.transaction(() => {
         const row = rows.find(account, character)
-        if (!row?.is_enabled) return false
+        if (!row?.is_enabled || isGenerating(account, character)) return false
         // Paused days are neither simulated nor charged later
         rows.save(account, {
           ...row,
@@ -189,11 +204,12 @@ export function lifeKeeper(service: Service) {
     acknowledge: (account: number, character: string) =>
       change(account, character, (life) => ({ life: { ...life, newUnlocks: [] }, result: true })),
 
-    /** The request names no letter; the newest unread one is what a user opens first. */
-    readLetter: (account: number, character: string) =>
+    /** Without an id, all letters count as read. */
+    readLetter: (account: number, character: string, id?: string) =>
       change(account, character, (life) => {
-        const newest = life.letters.findLast(({ read }) => !read)
-        const letters = life.letters.map((letter) => (letter === newest ? { ...letter, read: true } : letter))
+        const letters = life.letters.map((letter) =>
+          !id || letter.id === id ? { ...letter, read: true } : letter,
+        )
         return { life: { ...life, letters }, result: true }
       }),
 

@@ -1,11 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { LifeRecord } from '../../../contract/life.ts'
+import { testPeer } from '../../engines/testPeer.ts'
 import { seededRandom } from '../../random.ts'
+import { scheduler } from '../../scheduler.ts'
+import { seedLife } from '../../seeds/life.ts'
+import { beginLife } from '../../simulation/beginLife.ts'
+import { festivalsOn } from '../../simulation/days.ts'
+import { liveDay } from '../../simulation/liveDay.ts'
 import { credits } from '../../store/credits.ts'
 import { testService } from '../../testService.ts'
-import { beginLife } from './beginLife.ts'
-import { festivalsOn } from './days.ts'
-import { liveDay } from './liveDay.ts'
 
 const day = 86_400_000
 interface Reply {
@@ -17,9 +20,9 @@ const start = Date.parse('2026-12-01T10:00:00')
 
 afterEach(() => void vi.useRealTimers())
 
-function world(balance = 500) {
+function world(balance = 500, environment = {}) {
   vi.useFakeTimers({ toFake: ['Date'], now: start })
-  const made = testService()
+  const made = testService(environment)
   const { account, headers } = made.logIn(balance)
   const ask = async (path: string, body?: unknown) => {
     const response = await made.ask(`/api/agent/life/${path}`, {
@@ -30,7 +33,14 @@ function world(balance = 500) {
     return { status: response.status, reply: (await response.json()) as Reply }
   }
   const balanceNow = () => made.store.use(credits).balance(account)
-  return { ask, balanceNow, pass: (ms: number) => vi.setSystemTime(Date.now() + ms), app: made, headers }
+  return {
+    ask,
+    balanceNow,
+    pass: (ms: number) => vi.setSystemTime(Date.now() + ms),
+    app: made,
+    account,
+    headers,
+  }
 }
 
 test('a life costs its start and each further day, and a long absence only the last three', async () => {
@@ -174,4 +184,99 @@ test.each([
   ['2026-12-25', '圣诞节'],
 ])('%s: %s', (day, festival) => {
   expect(festivalsOn(day)[0]?.name).toBe(festival)
+})
+
+test('a life is built on the stored character where the client knows less', async () => {
+  const { ask, app, headers } = world()
+  const agent = { id: 'a1', name: '沈青', identity: '镖师，话很少', setting: '行走江湖' }
+  await app.browser({ headers })('/api/agent/profile/save', { agent })
+  const { life } = (await ask('a1/enable', { meta: { name: '阿青', identity: '' } })).reply
+  expect(life).toMatchObject({ name: '阿青', setting: 'wuxia', career: { position: '镖师' } })
+})
+
+test('the named letter is marked as read, and all of them when none is named', async () => {
+  const { ask, pass, app, headers } = world()
+  await ask('lin/enable', { meta: null })
+  pass(6 * day)
+  await ask('lin/letters/read', { id: 'special-2026-12-01' })
+  expect((await ask('lin/letters')).reply).toMatchObject({
+    unread: 1,
+    letters: [{ read: false }, { read: true }],
+  })
+  await app.ask('/api/agent/life/lin/letters/read', { method: 'POST', headers })
+  expect((await ask('lin/letters')).reply).toMatchObject({ unread: 0 })
+})
+
+const schedule = [{ time: '08:00', activity: '擦灯' }]
+const lighthouse = {
+  home: {
+    city: '北岬',
+    district: '礁石滩',
+    name: '灯塔',
+    housing: '自住',
+    description: '风大',
+    neighbors: '海鸥',
+  },
+  job: { company: '航标处', position: '守塔人', industry: '航运' },
+  friends: [{ name: '老船长', emoji: '⚓', relationship: '棋友' }],
+  weekday: schedule,
+  weekend: schedule,
+  goal: { description: '看一次鲸', steps: ['等'] },
+}
+
+test('the model words the world and each day, from what the rules decided', async () => {
+  const { peer, environment } = await testPeer()
+  const letter = { title: '来自灯塔', content: '见字如面' }
+  peer.onMessage(/生活档案/, { content: JSON.stringify(lighthouse) })
+  peer.onMessage(/这一天发生的事/, { content: JSON.stringify({ diary: '只写给自己的话', letter }) })
+  const { ask, pass, app, balanceNow, headers } = world(500, environment)
+
+  expect((await ask('lin/enable', { meta: null })).reply).toEqual({ success: true, status: 'generating' })
+  expect((await ask('lin')).reply).toEqual({ success: true, generating: true })
+  await scheduler(app.service).tick()
+  expect((await ask('lin')).reply.life).toMatchObject({ career: lighthouse.job, _cumulative_days: 1 })
+
+  pass(day)
+  const { life } = (await ask('lin')).reply
+  await scheduler(app.service).tick()
+  expect(JSON.stringify(peer.getLastRequest()?.body)).toContain(life.events?.at(-1)?.description)
+  expect((await ask('lin/letters')).reply).toMatchObject({ letters: [letter] }) // The second day brings none
+  expect(balanceNow()).toBe(500 - 2 * 32)
+
+  for (const path of ['lin', 'lin/diary', 'lin/export']) {
+    expect(await (await app.ask(`/api/agent/life/${path}`, { headers })).text()).not.toContain('只写给自己')
+  }
+  for (let times = 0; times < 20; times++) await ask('lin/chat-ping', {})
+  await ask('lin/diary/ask', {})
+  const { diary } = (await ask('lin/diary')).reply
+  expect(diary.map(({ content }) => content)).toEqual(['只写给自己的话', '只写给自己的话'])
+})
+
+test('a life begins in the built-in wording when the model answers nonsense', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: '{"home":1}' })
+  const { ask, app } = world(500, environment)
+  await ask('lin/enable', { meta: null })
+  await scheduler(app.service).tick()
+  expect((await ask('lin')).reply.life._today_narrative).toMatch(/。/)
+  expect((await ask('lin/letters')).reply).toMatchObject({ letters: [{ title: '第一封信' }] })
+})
+
+test('the first life is filled, and free until it is switched on anew', async () => {
+  const { ask, pass, app, account, balanceNow } = world()
+  seedLife(app.service, account, { history: true })
+  for (const list of ['dreams', 'memories', 'timeline', 'diary', 'letters']) {
+    expect((await ask(`林小满/${list}`)).reply).toHaveProperty([list, 2])
+  }
+  expect((await ask('林小满/big-events')).reply).toMatchObject({ pending: { status: 'pending' } })
+  pass(3 * day)
+  const { life } = (await ask('林小满')).reply
+  expect(life._cumulative_days).toBe(33)
+  expect(life._world_time?.date_display).toContain(life.events?.at(-1)?.date)
+  expect(balanceNow()).toBe(500)
+
+  await ask('林小满/disable', {})
+  pass(day)
+  await ask('林小满/enable', {})
+  expect(balanceNow()).toBe(468)
 })

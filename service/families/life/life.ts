@@ -1,20 +1,22 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { LifeProfile } from '../../../contract/life.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { agents } from '../../store/agents.ts'
-import { skills } from '../../store/skills.ts'
+import { characters } from '../../store/characters.ts'
 import { sendFile } from '../sendFile.ts'
 import { lifeKeeper } from './keeper.ts'
 import { lifeAsText } from './lifeAsText.ts'
+import { mergedProfile } from './profile.ts'
+import { scheduleLifeWording } from './wording.ts'
 
 /** The client copies a profile from records of all kinds, so a member may have any form; two are taken as texts. */
 const Text = v.fallback(v.optional(v.string()), undefined)
 const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
+
+const LetterRead = v.object({ id: v.optional(v.string()) })
 
 const noLife = { success: false, error: '还没有开启生活' }
 
@@ -22,11 +24,8 @@ const noLife = { success: false, error: '还没有开启生活' }
 export function life(service: Service) {
   const keeper = lifeKeeper(service)
   const money = paidWork(service)
-  const ownSkills = service.store.use(skills)
-  const ownAgents = service.store.use(agents)
-  /** Characters that live on the device only aren't known here, and may have a life all the same. */
-  const known = (account: number, id: string) =>
-    ownSkills.find(account, id) ?? ownAgents.find(account, id) ?? null
+  const known = service.store.use(characters)
+  scheduleLifeWording(service)
   const routes = new Hono<{ Variables: { account: number } }>()
 
   // The client sends it at every start, also before anybody has logged in
@@ -42,18 +41,23 @@ export function life(service: Service) {
   )
 
   routes.get('/life/:id', (c) => {
-    const record = keeper.record(c.get('account'), c.req.param('id'))
+    const account = c.get('account')
+    const id = c.req.param('id')
+    if (keeper.isGenerating(account, id)) return c.json({ success: true, generating: true })
+    const record = keeper.record(account, id)
     return record ? c.json({ success: true, life: record, generating: false }) : c.json(noLife, 404)
   })
   routes.post('/life/:id/enable', async (c) => {
     const account = c.get('account')
     const id = c.req.param('id')
     const body = await checkedBody(c, Enable)
-    const profile = (body.meta ?? known(account, id)) as LifeProfile | null
+    // A character that only the device knows isn't stored, and may have a life all the same
+    const profile = mergedProfile(body.meta, known.findCharacter(account, id))
     return money.once(c, () => {
-      const { refused, isPoor } = keeper.enable(account, id, profile?.name?.trim() || id, profile)
+      const { refused, isPoor } = keeper.enable(account, id, profile.name?.trim() || id, profile)
       if (isPoor) return c.json({ success: false, error: refused }, 402)
       if (refused) return { success: false, error: refused }
+      if (keeper.isGenerating(account, id)) return { success: true, status: 'generating' }
       return { success: true, life: keeper.record(account, id), credits: money.balance(account) }
     })
   })
@@ -104,9 +108,11 @@ export function life(service: Service) {
   routes.post('/life/:id/achievements/clear-new', (c) =>
     c.json({ success: keeper.acknowledge(c.get('account'), c.req.param('id')) ?? false }),
   )
-  routes.post('/life/:id/letters/read', (c) =>
-    c.json({ success: keeper.readLetter(c.get('account'), c.req.param('id')) ?? false }),
-  )
+  routes.post('/life/:id/letters/read', async (c) => {
+    const hasBody = (await c.req.arrayBuffer()).byteLength > 0
+    const letter = hasBody ? (await checkedBody(c, LetterRead)).id : undefined
+    return c.json({ success: keeper.readLetter(c.get('account'), c.req.param('id'), letter) ?? false })
+  })
 
   routes.get('/life/:id/big-events', (c) =>
     c.json({ success: true, pending: keeper.pendingEvent(c.get('account'), c.req.param('id')) }),

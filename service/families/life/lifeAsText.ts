@@ -1,4 +1,4 @@
-import type { Life } from './lifeState.ts'
+import type { Life } from '../../simulation/lifeState.ts'
 
 const chapter = (title: string, lines: string[]) =>
   lines.length ? `\n${title}\n${'—'.repeat(12)}\n${lines.join('\n\n')}\n` : ''

@@ -14,6 +14,6 @@ export interface PaidService {
 
 /** Each feature that charges by the day has its entry here. */
 export const paidServices: Partial<Record<PaidServiceKind, (service: Service) => PaidService>> = {
-  life: (service) => ({ running: service.store.use(lives).running, stop: lifeKeeper(service).disable }),
+  life: (service) => ({ running: service.store.use(lives).paid, stop: lifeKeeper(service).disable }),
   proactive: proactivePlans,
 }

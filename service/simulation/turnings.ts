@@ -9,7 +9,10 @@ export function turningOn(life: Life, lived: number, random: Random): Life['turn
     return left > 0 ? { ...turning, days_left: left } : null
   }
   if (lived < 4 || random() > 0.14) return null
-  const theme = Math.floor(random() * turnings.length)
+  return openTurning(life, Math.floor(random() * turnings.length), random)
+}
+
+export function openTurning(life: Life, theme: number, random: Random): Life['turning'] {
   const chosen = turnings[theme]
   if (!chosen) return null
   return {

@@ -1,9 +1,12 @@
-import type { LifeProfile } from '../../../contract/life.ts'
-import { pick } from '../../random.ts'
+import type { LifeProfile } from '../../contract/life.ts'
+import { pick } from '../random.ts'
 import { addDays } from './days.ts'
 import { newGoal } from './goals.ts'
 import { filled, type Life, money, type Random } from './lifeState.ts'
+import { movingIn } from './wordings.ts'
 import { friends, settingIn, worldOf } from './worlds.ts'
+
+const MOST_ABOUT = 4000
 
 /** The initial state of a life. The profile, when there is one, decides the world. */
 export function beginLife(name: string, profile: LifeProfile | null, today: string, random: Random): Life {
@@ -15,8 +18,12 @@ export function beginLife(name: string, profile: LifeProfile | null, today: stri
   const world = worldOf(setting)
   const home = pick(world.homes, random)
   const job = pick(world.jobs, random)
-  const own = typeof profile?.identity === 'string' ? profile.identity.trim().slice(0, 20) : ''
-  const circle = [...friends].sort(() => random() - 0.5).slice(0, 3)
+  const own =
+    typeof profile?.identity === 'string' ? (profile.identity.trim().split(/[，,。；]/)[0] ?? '') : ''
+  const circle = friends
+    .filter(([friend]) => !name.endsWith(friend))
+    .sort(() => random() - 0.5)
+    .slice(0, 3)
   const frame = {
     environment: {
       name: home.name,
@@ -29,9 +36,10 @@ export function beginLife(name: string, profile: LifeProfile | null, today: stri
       neighbors: world.neighbors,
     },
     career: {
-      company: job.company,
-      position: own || job.position,
-      industry: job.industry,
+      // A stock employer would contradict a trade that the user wrote
+      ...(own
+        ? { company: `${home.district}的工坊`, position: own.slice(0, 20) }
+        : { company: job.company, position: job.position, industry: job.industry }),
       level: '普通',
       salary: job.salary,
     },
@@ -48,6 +56,7 @@ export function beginLife(name: string, profile: LifeProfile | null, today: stri
   return {
     ...frame,
     name,
+    about: words.slice(0, MOST_ABOUT),
     startedOn: today,
     setting,
     employment_status: 'employed',
@@ -89,7 +98,7 @@ export function beginLife(name: string, profile: LifeProfile | null, today: stri
         category: 'other',
         emoji: '🌱',
         title: '新生活开始了',
-        description: `${name}住进了${home.city}的${home.name}。`,
+        description: movingIn(name, home),
       },
     ],
     diary: [],

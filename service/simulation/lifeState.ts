@@ -8,12 +8,14 @@ import type {
   LifeMemory,
   LifeRecord,
   LifeTimelineEvent,
-} from '../../../contract/life.ts'
-import { pick } from '../../random.ts'
+} from '../../contract/life.ts'
+import { pick } from '../random.ts'
 
 /** The full stored state of a life. `LifeRecord` is the part that clients get in one response. */
 export interface Life extends LifeRecord {
   name: string
+  /** The texts of the profile that it began with. */
+  about?: string
   startedOn: string
   setting: string
   environment: NonNullable<LifeRecord['environment']>

@@ -1,6 +1,6 @@
-import type { LifeEvent, LifeRecord } from '../../../contract/life.ts'
-import { pick } from '../../random.ts'
-import { daysBetween, festivalsOn, isWeekend } from './days.ts'
+import type { LifeEvent, LifeRecord } from '../../contract/life.ts'
+import { pick } from '../random.ts'
+import { daysBetween, dayText, festivalsOn, isWeekend } from './days.ts'
 import { stepGoal } from './goals.ts'
 import {
   addEvents,
@@ -260,7 +260,8 @@ export function worldTime(life: Life, moment: number): NonNullable<LifeRecord['_
   const part = partsOfDay.findLast(({ from }) => hour >= from)?.name ?? '深夜'
   const doing = loggedBy(life, moment).at(-1)?.content ?? '还在睡'
   return {
-    date_display: `${date.getMonth() + 1}月${date.getDate()}日`,
+    // The life panel finds today's events by looking for their date in this text
+    date_display: `${dayText(moment)} 周${'日一二三四五六'[date.getDay()]}`,
     time_of_day: part,
     description: `${life.environment.city}的${part}，${doing}`,
   }

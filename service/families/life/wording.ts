@@ -1,0 +1,119 @@
+import * as v from 'valibot'
+import { engines, ignoreModelFailure } from '../../engines/engines.ts'
+import { seededRandom } from '../../random.ts'
+import { scheduler } from '../../scheduler.ts'
+import type { Service } from '../../service.ts'
+import type { Life } from '../../simulation/lifeState.ts'
+import { liveDay } from '../../simulation/liveDay.ts'
+import { withDayWording, withWorld } from '../../simulation/wordings.ts'
+import { characters } from '../../store/characters.ts'
+import { type LifeDraft, lifeDrafts, WORLD } from '../../store/lifeDrafts.ts'
+import { lives } from '../../store/lives.ts'
+import { dayPrompt, voicePrompt, worldPrompt } from './prompts.ts'
+
+const CHECK_MS = 2000
+
+const text = (most: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(most))
+const list = <Item extends v.GenericSchema>(item: Item, most: number) =>
+  v.pipe(v.array(item), v.minLength(1), v.maxLength(most))
+const Name = text(40)
+const Line = text(300)
+const Schedule = list(
+  v.object({ time: v.pipe(v.string(), v.regex(/^[0-2]\d:[0-5]\d$/)), activity: Line }),
+  16,
+)
+
+const World = v.object({
+  home: v.object({
+    city: Name,
+    district: Name,
+    name: Name,
+    housing: Name,
+    description: Line,
+    neighbors: Line,
+  }),
+  job: v.object({ company: Name, position: Name, industry: Name }),
+  friends: list(v.object({ name: Name, emoji: text(16), relationship: Name }), 8),
+  weekday: Schedule,
+  weekend: Schedule,
+  goal: v.object({ description: Line, steps: list(Line, 8) }),
+})
+const Day = v.object({
+  diary: text(2000),
+  dream: v.fallback(v.nullish(text(600)), null),
+  letter: v.fallback(v.nullish(v.object({ title: Name, content: text(2000) })), null),
+})
+
+/**
+ * The rules simulate a day inside a transaction, where no model can be awaited. These jobs have the model word the
+ * result afterwards. When it fails, the rules' own wording stays.
+ */
+export function scheduleLifeWording(service: Service) {
+  const { store } = service
+  const drafts = store.use(lifeDrafts)
+  const rows = store.use(lives)
+  const models = engines(service)
+
+  function read({ account, key }: LifeDraft): Life | undefined {
+    const row = rows.find(account, key)
+    return row && JSON.parse(row.state)
+  }
+
+  /** Applies `change` to the life as it is now, which may have moved on while the model wrote. */
+  function settle(draft: LifeDraft, signal: AbortSignal, change: (life: Life) => Life) {
+    if (signal.aborted) return // The service is stopping; the draft waits for its next start
+    store.transaction(() => {
+      const row = drafts.remove(draft) && rows.find(draft.account, draft.key)
+      if (row) rows.save(draft.account, { ...row, state: JSON.stringify(change(JSON.parse(row.state))) })
+    })
+  }
+
+  function ask<Answer>(
+    schema: v.GenericSchema<unknown, Answer>,
+    { account, key }: LifeDraft,
+    life: Life,
+    request: { purpose: string; prompt: string; signal: AbortSignal },
+  ) {
+    const character = store.use(characters).findCharacter(account, key)
+    const messages = [
+      { role: 'system' as const, content: voicePrompt(life, character) },
+      { role: 'user' as const, content: request.prompt },
+    ]
+    return models
+      .json(schema, { account, purpose: request.purpose, signal: request.signal, messages })
+      .catch(ignoreModelFailure)
+  }
+
+  async function askForDay(draft: LifeDraft, life: Life, day: string, signal: AbortSignal) {
+    const wording = await ask(Day, draft, life, { purpose: 'life-day', prompt: dayPrompt(life, day), signal })
+    return (current: Life) => (wording ? withDayWording(current, day, wording) : current)
+  }
+
+  /** The first day is lived only now, since its events name the places and people of the world. */
+  async function wordWorld(draft: LifeDraft, life: Life, signal: AbortSignal) {
+    const world = await ask(World, draft, life, { purpose: 'life-world', prompt: worldPrompt(life), signal })
+    const day = life.startedOn
+    const random = seededRandom(`${draft.account}/${draft.key}/${day}`)
+    const begun = liveDay(world ? withWorld(life, world) : life, day, false, random)
+    const reword = await askForDay(draft, begun, day, signal)
+    return () => reword(begun)
+  }
+
+  async function word(draft: LifeDraft, signal: AbortSignal) {
+    const life = signal.aborted ? undefined : read(draft)
+    if (!life) return
+    const change = await (draft.subject === WORLD
+      ? wordWorld(draft, life, signal)
+      : askForDay(draft, life, draft.subject, signal))
+    settle(draft, signal, change)
+  }
+
+  // Two jobs, so that a user who waits for a new world doesn't wait for other lives' diaries
+  scheduler(service).every('life worlds', CHECK_MS, async (_now, signal) => {
+    const worlds = drafts.all().filter(({ subject }) => subject === WORLD)
+    await Promise.all(worlds.map((draft) => word(draft, signal)))
+  })
+  scheduler(service).every('life days', CHECK_MS, async (_now, signal) => {
+    for (const draft of drafts.all()) if (draft.subject !== WORLD) await word(draft, signal)
+  })
+}
