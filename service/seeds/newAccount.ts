@@ -4,8 +4,8 @@ import { seededRows } from '../store/archive/seededRows.ts'
 import { credits } from '../store/credits.ts'
 import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
-import { seedLongLedger } from './longLedger.ts'
 import { seedLife } from './life.ts'
+import { seedLongLedger } from './longLedger.ts'
 import { seedStarCoins } from './starCoins.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */

@@ -1,0 +1,113 @@
+import { type Ref, ref, shallowRef } from 'vue'
+import type { LifeRecord } from '../../../contract/life.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import { reloadCredits, userStore } from '../../shell/stores/userStore.ts'
+import { lifeClient } from '../lifeClient.ts'
+import { followGeneration, forgetGeneration } from './generation.ts'
+import { gatherLifeProfile } from './lifeProfile.ts'
+
+const ALREADY_ON = '生活已开启'
+
+/** The selected character's life, and switching it on, to pause and off. `begun` follows when it was switched on. */
+export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void) {
+  const life = shallowRef<LifeRecord>()
+  const isLoading = ref(false)
+  const isEnabling = ref(false)
+  const isClosing = ref(false)
+  const isEnableDialogOpen = ref(false)
+  const isCloseDialogOpen = ref(false)
+  const latest = useLatest()
+
+  /** A reply for a character that is no longer selected changes nothing. */
+  function show(id: string, record: LifeRecord | undefined) {
+    if (id === selected.value) life.value = record
+  }
+
+  /** A failed load keeps the record: a running life must not turn into an offer to pay for one. */
+  async function loadLife() {
+    const id = selected.value
+    const isLatest = latest.begin()
+    isLoading.value = true
+    const state = await lifeClient.life(id).catch(() => undefined)
+    if (!isLatest()) return
+    if (state?.kind === 'life') life.value = state.life
+    else if (state?.kind === 'none') life.value = undefined
+    else if (state?.kind === 'generating') void followGeneration(id)
+    isLoading.value = false
+  }
+
+  async function sendEnable(id: string) {
+    const reply = await lifeClient.enable(id, await gatherLifeProfile(id))
+    if (reply.success && reply.status === 'generating') {
+      isEnableDialogOpen.value = false
+      showToast('生活正在生成中，稍等片刻…')
+      void followGeneration(id)
+      void reloadCredits()
+    } else if (reply.success && reply.life) {
+      show(id, reply.life)
+      isEnableDialogOpen.value = false
+      forgetGeneration(id)
+      userStore.credits = reply.credits ?? userStore.credits
+      showToast('生活模拟已开启', 'success')
+      begun(id)
+    } else if (reply.error === ALREADY_ON) {
+      if (id !== selected.value) return
+      await loadLife()
+      if (!life.value) return
+      isEnableDialogOpen.value = false
+      showToast(ALREADY_ON, 'success')
+    } else showToast(reply.error || '开启失败', 'error')
+  }
+
+  async function enableLife() {
+    isEnabling.value = true
+    try {
+      await sendEnable(selected.value)
+    } catch (failure) {
+      showToast(`开启失败：${failureText(failure, failure instanceof Error ? failure.message : '')}`, 'error')
+    } finally {
+      isEnabling.value = false
+    }
+  }
+
+  async function toggleLifePause() {
+    const id = selected.value
+    const reply = await lifeClient.togglePause(id).catch(() => undefined)
+    if (!reply?.success) return
+    const record = reply.life ?? { ...life.value, life_paused: reply.life_paused }
+    show(id, record)
+    showToast(record.life_paused ? '已暂停' : '已继续')
+  }
+
+  async function closeLife() {
+    const id = selected.value
+    isClosing.value = true
+    const reply = await lifeClient.disable(id).catch(() => undefined)
+    isClosing.value = false
+    if (!reply?.success) return showToast(reply ? reply.error || '关闭失败' : '关闭失败，请重试', 'error')
+    show(id, undefined)
+    isCloseDialogOpen.value = false
+    showToast('生活模拟已关闭')
+  }
+
+  return {
+    life,
+    isLoading,
+    isEnabling,
+    isClosing,
+    isEnableDialogOpen,
+    isCloseDialogOpen,
+    loadLife,
+    enableLife,
+    toggleLifePause,
+    closeLife,
+    openEnableDialog() {
+      isEnableDialogOpen.value = true
+    },
+    openCloseDialog() {
+      isCloseDialogOpen.value = true
+    },
+  }
+}
