@@ -41,7 +41,9 @@ test('yesterday is the last entry of another date, and only the two largest chan
 })
 
 test('achievements without a category count as other, and hidden ones only by number', () => {
-  const all = [{ category: 'time', unlocked: true }, {}, { hidden: true }].map((one) => one as LifeAchievement)
+  const all = [{ category: 'time', unlocked: true }, {}, { hidden: true }].map(
+    (one: Partial<LifeAchievement>) => one as LifeAchievement,
+  )
   expect(categoriesOf(all).map(({ label, total }) => label + total)).toEqual([
     '📋 全部3',
     '⏰ 时光1',
