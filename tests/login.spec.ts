@@ -20,7 +20,7 @@ const open = (page: Page, path: string) =>
 const openMe = (page: Page) => open(page, '/me')
 
 async function logOut(page: Page) {
-  await openMe(page)
+  await open(page, '/settings-hub')
   await page.getByRole('button', { name: '退出登录' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible()
@@ -47,6 +47,7 @@ test('a new user registers with a code and is still there after a restart', asyn
   await page.reload()
   await openMe(page)
   await expect(page.getByRole('heading', { name: '小满' })).toBeVisible()
+  await open(page, '/shop')
   await expect(page.getByText('13712345678')).toBeVisible()
 })
 

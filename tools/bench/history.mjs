@@ -11,7 +11,7 @@ const ROUNDS = 12
  * disturbed least.
  * @param {(count: number) => string} pathOf @param {string} address @param {string} cookie
  */
-async function answerTime(pathOf, address, cookie) {
+export async function answerTime(pathOf, address, cookie) {
   const times = []
   for (let round = 0; round < ROUNDS; round++) {
     const start = performance.now()
@@ -22,17 +22,22 @@ async function answerTime(pathOf, address, cookie) {
       }),
     )
     times.push((performance.now() - start) / AT_ONCE)
-    if (answers.some((answer) => !answer.startsWith('[{'))) throw new Error('A page came without messages')
+    if (answers.some((answer) => !answer.includes('[{'))) throw new Error('A page came empty')
   }
   return Math.min(...times)
 }
 
-/** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
-export async function historyRows(openPage, address) {
+/** @param {OpenPage} openPage @param {string} address */
+export async function loginCookie(openPage, address) {
   const page = await openPage(address)
   const cookies = await page.context().cookies()
   await page.context().close()
-  const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
+  return cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
+}
+
+/** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
+export async function historyRows(openPage, address) {
+  const cookie = await loginCookie(openPage, address)
   const history = `/api/chat/${encodeURIComponent('顾砚')}/history`
   const now = Date.now()
   const latest = await answerTime(() => `${history}?limit=40`, address, cookie)

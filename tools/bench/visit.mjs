@@ -11,7 +11,11 @@ import { findChromium } from '../ready.mjs'
 
 export async function startService() {
   const folder = await mkdtemp(join(tmpdir(), 'bench-'))
-  const { address, stop } = await startBuiltService({ DATA_DIR: folder, SEED_LONG_CHAT: '100000' })
+  const { address, stop } = await startBuiltService({
+    DATA_DIR: folder,
+    SEED_LONG_CHAT: '100000',
+    SEED_LONG_LEDGER: '100000',
+  })
   return {
     address,
     async stop() {

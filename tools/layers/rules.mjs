@@ -3,6 +3,7 @@
 /** What the client's subsystems offer their neighbours. To share a module, add its line here. */
 export const offered = [
   'account/backup/localData',
+  'account/ResultLine',
   'account/flows/',
   'agents/groups/groupStore',
   'characters/deleteSkill',

@@ -31,6 +31,7 @@ const answerKeys = [
   'rerev_home_skills_cache_v1',
   'zq_user_models',
   'zq_checkin_status',
+  'me_checkin_cache_v1',
   'zq_credits_orders',
   'zq_credits_log',
 ]

@@ -1,0 +1,40 @@
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import type { CheckinStatus } from '../../../contract/checkin.ts'
+import { numberOf } from '../../../contract/fields.ts'
+import { dayStart } from '../../kit/time.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
+import { changeSince, fetchLedger, type LedgerEntry } from './ledger.ts'
+import { refusalLine, useAction } from './useAction.ts'
+
+export function useCreditsDetail() {
+  const credits = ref(0)
+  const ledger = shallowRef<LedgerEntry[]>([])
+  const status = ref<CheckinStatus>()
+  const isLoading = ref(true)
+  const signing = useAction()
+  const todaysChange = computed(() => changeSince(ledger.value, dayStart(Date.now())))
+
+  async function load() {
+    isLoading.value = true
+    const balance = await creditsRequest('GET', '/user/credits').catch(() => undefined) // The shown figure stays
+    if (balance && balance.success !== false) credits.value = numberOf(balance.credits, 0)
+    ledger.value = (await fetchLedger(dayStart(Date.now()))) ?? ledger.value
+    status.value = (await fetchCheckinStatus()) ?? status.value
+    isLoading.value = false
+  }
+
+  async function checkIn() {
+    if (status.value?.checked_in_today) return
+    await signing.run(async () => {
+      const reply = await creditsRequest('POST', '/afdian/checkin', {})
+      if (!reply.ok) return signing.tell(refusalLine(reply, '签到失败'))
+      signing.tell(`✅ 签到成功 +${numberOf(reply.reward, 0)} 积分`)
+      void refreshCredits()
+      await load()
+    })
+  }
+
+  onMounted(load)
+  return { credits, ledger, status, isLoading, todaysChange, signing, checkIn }
+}

@@ -1,0 +1,47 @@
+import { reactive, ref } from 'vue'
+import { newcomerGift } from '../../../contract/credits.ts'
+import { numberOf, textOf } from '../../../contract/fields.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { creditsRequest, loadQuietly } from '../creditsRequest.ts'
+
+interface NewcomerStatus {
+  isEligible: boolean
+  claimed: number
+  most: number
+  canClaimToday: boolean
+}
+
+export function useNewcomer(showNewBalance: () => Promise<void>) {
+  const status = ref<NewcomerStatus>()
+  const isOffered = ref(true)
+  const isClaiming = ref(false)
+
+  async function load() {
+    const reply = await loadQuietly('/afdian/activity/newcomer-status')
+    if (reply.eligible === undefined) {
+      status.value = undefined
+      return
+    }
+    status.value = {
+      isEligible: Boolean(reply.eligible),
+      claimed: numberOf(reply.total_claimed, 0),
+      most: numberOf(reply.max_claims, 1),
+      canClaimToday: Boolean(reply.can_claim_today),
+    }
+    isOffered.value = status.value.isEligible && status.value.claimed < status.value.most
+  }
+
+  async function claim() {
+    isClaiming.value = true
+    const reply = await creditsRequest('POST', '/afdian/activity/newcomer-claim', {}).catch(() => undefined)
+    if (reply?.success) {
+      showToast(`领取成功 +${newcomerGift.credits} 积分`, 'success')
+      await load()
+      await showNewBalance()
+    } else showToast(textOf(reply?.error) || '领取失败', 'error')
+    isClaiming.value = false
+  }
+  return reactive({ status, isOffered, isClaiming, load, claim })
+}
+
+export type Newcomer = ReturnType<typeof useNewcomer>

@@ -1,0 +1,34 @@
+import { checkinStatusOf } from '../../contract/checkin.ts'
+import { type Fields, recordOf, textOf } from '../../contract/fields.ts'
+import { deviceStorage } from '../kit/storage.ts'
+
+/** A plain request with the account's token; `path` comes without "/api". */
+export function creditsFetch(method: string, path: string, body?: object): Promise<Response> {
+  const token = textOf(deviceStorage.stamped('zq_server_token')?.data)
+  const headers: Record<string, string> = {}
+  if (body) headers['Content-Type'] = 'application/json'
+  if (token) headers.Authorization = `Bearer ${token}`
+  return fetch(`/api${path}`, { method, headers, body: body && JSON.stringify(body) })
+}
+
+/** The reply whatever its status; rejects when there is none, or it isn't JSON. */
+export async function creditsRequest(method: string, path: string, body?: object): Promise<Fields> {
+  const response = await creditsFetch(method, path, body)
+  return recordOf(await response.json())
+}
+
+export type CreditsApi = typeof creditsRequest
+
+/** For loads, which keep what is shown when they fail: a failure reads as an empty reply. */
+export const loadQuietly = (path: string) => creditsRequest('GET', path).catch((): Fields => ({}))
+
+/** Undefined when the service gives no status. */
+export async function fetchCheckinStatus() {
+  try {
+    const response = await creditsFetch('GET', '/afdian/checkin-status')
+    return response.ok ? checkinStatusOf(await response.json()) : undefined
+  } catch (failure) {
+    console.warn('加载签到状态失败', failure)
+    return undefined
+  }
+}

@@ -1,0 +1,90 @@
+import { computed, onMounted, reactive, ref } from 'vue'
+import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { checked, once } from '../../shell/requestTable.ts'
+import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
+import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
+import { emptyProfile, fetchLocalProfile, type ProfileForm } from '../profileRecord.ts'
+import { sendAvatar, useCover } from '../userPictures.ts'
+
+export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
+
+const profileClient = {
+  readMirror: once(() => ['GET', '/api/server/profile']),
+  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields]),
+  save: checked(recordOf, (fields: ProfileChange) => ['PUT', '/api/user/profile', fields]),
+}
+
+/** What the account's mirror knows; its empty fields say nothing, except for the bio. */
+async function fetchMirror(): Promise<ProfileChange> {
+  const reply = recordOf(await profileClient.readMirror().catch(() => undefined))
+  const { nickname, name, gender, bio, birthday, age } = reply.success
+    ? recordOf(reply.profile)
+    : recordOf(null)
+  const filled = Object.entries({
+    name: textOf(nickname) || textOf(name),
+    gender: textOf(gender),
+    birthday: textOf(birthday),
+    age: numberOf(age, 0),
+  }).filter(([, value]) => value)
+  return { ...Object.fromEntries(filled), ...(bio !== undefined && { bio: textOf(bio) }) }
+}
+
+export function useProfile() {
+  const form = reactive(emptyProfile())
+  const avatarPicture = ref('')
+  const isSaving = ref(false)
+  const { cover, loadCover, uploadCover } = useCover()
+  const displayName = computed(() => form.name.trim() || '未命名')
+  /** What the user changed on this visit; a load that answers later doesn't undo it. */
+  const edits: ProfileChange = {}
+  let isRead = false
+
+  onMounted(async () => {
+    Object.assign(form, await fetchMirror(), edits)
+    const local = await fetchLocalProfile()
+    isRead = local !== undefined
+    Object.assign(form, local, edits)
+    avatarPicture.value = userAvatarUrl(form.avatar)
+    await loadCover()
+  })
+
+  function tellOtherScreens(saved: Partial<ProfileForm>) {
+    const hasName = saved.name !== undefined
+    if (hasName) userStore.username = displayName.value
+    // The entry also holds the phone number, by which other screens know the author
+    const kept = recordOf(cacheGet('user_profile', Infinity))
+    cachePut('user_profile', { ...kept, ...saved, ...(hasName && { nickname: saved.name }) })
+  }
+
+  /** Applies the change and saves: the local record first, then the account's mirror. */
+  async function saveProfile(change: ProfileChange) {
+    Object.assign(edits, change)
+    Object.assign(form, change)
+    if (isSaving.value) return
+    isSaving.value = true
+    // Before the record is read, the form's other fields are blanks that would overwrite what is stored
+    const known: Partial<ProfileForm> = { ...(isRead ? form : edits) }
+    const { name, gender, avatar, bio, age, birthday } = known
+    try {
+      await profileClient.save({ name, gender, avatar, bio, age, birthday })
+      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {}) // It catches up with the next save
+      tellOtherScreens(known)
+      showToast('已保存', 'success')
+    } catch {
+      showToast('保存失败，请稍后再试', 'error')
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  async function uploadUserAvatar(file: File) {
+    if (!(await sendAvatar(file))) return
+    avatarPicture.value = userAvatarUrl('__img__')
+    userStore.avatarUrl = avatarPicture.value
+    await saveProfile({ avatar: '__img__' })
+    showToast('头像已更新', 'success')
+  }
+
+  return { form, displayName, avatarPicture, cover, isSaving, saveProfile, uploadUserAvatar, uploadCover }
+}

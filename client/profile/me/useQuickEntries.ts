@@ -1,0 +1,32 @@
+import { onMounted, ref } from 'vue'
+import { type Fields, fieldsOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { tierName } from '../../account/flows/tierOptions.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { loadQuietly } from '../creditsRequest.ts'
+
+function tierLineOf(config: Fields) {
+  const id = textOf(config.default) || 'free'
+  const rounds = numberOf(recordOf(recordOf(config.tiers)[id]).rounds || recordOf(config.rounds)[id], 0)
+  return rounds > 0 ? `${tierName(id)} · ${rounds} 轮` : tierName(id)
+}
+
+function backupLineOf({ success, plan, manual_allowed }: Fields) {
+  if (!success) return ''
+  if (plan === 'member') return '会员版已开'
+  return manual_allowed === false ? '未开通' : '积分版 · 手动'
+}
+
+/** What the me page tells beside its entries to the context tiers and the backup. */
+export function useQuickEntries() {
+  const tierLine = ref(tierLineOf({}))
+  const backupLine = ref('')
+
+  onMounted(async () => {
+    const config = fieldsOf(await apiClient.getContextTier().catch(() => undefined))
+    if (config) tierLine.value = tierLineOf(config)
+  })
+  onMounted(async () => {
+    backupLine.value = backupLineOf(await loadQuietly('/backup/plan'))
+  })
+  return { tierLine, backupLine }
+}
