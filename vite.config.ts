@@ -150,7 +150,7 @@ export default defineConfig({
         target: 'node20',
         copyPublicDir: false,
         rolldownOptions: {
-          input: ['service/main.ts', 'service/operator.ts'].map(here),
+          input: ['service/main.ts', 'service/operator.ts', 'service/engines/ocrWorker.js'].map(here),
           output: { entryFileNames: '[name].js' },
         },
       },

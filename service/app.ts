@@ -16,8 +16,10 @@ import { files } from './families/files.ts'
 import { groupChat } from './families/groupChat/groupChat.ts'
 import { health } from './families/health.ts'
 import { image } from './families/image/image.ts'
-import { imports } from './families/imports.ts'
+import { chatImport } from './families/imports/chatImport.ts'
+import { imports } from './families/imports/imports.ts'
 import { life } from './families/life/life.ts'
+import { agentMemories, userMemories } from './families/memories/memories.ts'
 import { moments } from './families/moments.ts'
 import { persona } from './families/persona/persona.ts'
 import { privateChat } from './families/privateChat/privateChat.ts'
@@ -106,6 +108,9 @@ export function createApp(service: Service) {
   app.route('/api', coinShops(service))
   app.route('/api/moments', moments(service))
   app.route('/api/import', imports(service))
+  app.route('/api/chat-import', chatImport(service))
+  app.route('/api/user-memories', userMemories(service))
+  app.route('/api/agent-memories', agentMemories(service))
   app.route('/api/version', version(service))
 
   app.route('/outside/cloud', cloud(service))

@@ -9,7 +9,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'homepage', component: () => import('../home/HomePage.vue') },
   { path: '/characters', name: 'home', component: () => import('../home/Home.vue') },
   { path: '/edit', name: 'editor', component: () => import('../characters/editor/Editor.vue') },
-  { path: '/create', name: 'createwizard', component: placeholder },
+  { path: '/create', name: 'createwizard', component: () => import('../characters/wizard/CreateWizard.vue') },
   {
     path: '/chat/:slug',
     name: 'chatview',
@@ -55,7 +55,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'ProactivePage',
     component: () => import('../private_chat/proactive/ProactivePage.vue'),
   },
-  { path: '/memory', name: 'MemoryPage', component: placeholder },
+  { path: '/memory', name: 'MemoryPage', component: () => import('../characters/memory/MemoryPage.vue') },
   { path: '/moments', name: 'MomentsView', component: placeholder },
   { path: '/life', name: 'lifefull', component: () => import('../life/page/LifePage.vue') },
   {
@@ -93,7 +93,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/story-plaza', name: 'StoryPlazaPage', component: placeholder },
   { path: '/my-study', name: 'MyStudyPage', component: placeholder },
   { path: '/ai-games', name: 'AiGames', component: placeholder },
-  { path: '/import', name: 'ImportChat', component: placeholder },
+  { path: '/import', name: 'ImportChat', component: () => import('../characters/chatImport/ImportChat.vue') },
   { path: '/account/appearance', component: accountSettings, props: { section: 'appearance' } },
   { path: '/account/notifications', component: accountSettings, props: { section: 'notifications' } },
   { path: '/account/context', component: accountSettings, props: { section: 'context' } },

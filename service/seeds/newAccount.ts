@@ -6,6 +6,7 @@ import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
 import { seedLife } from './life.ts'
 import { seedLongLedger } from './longLedger.ts'
+import { seedMemories } from './memories.ts'
 import { seedStarCoins } from './starCoins.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */
@@ -19,6 +20,7 @@ const accountSeeds: AccountSeed[] = [
   seedStarCoins,
   seedAgents,
   seedLife,
+  seedMemories,
 ]
 
 /** Every account begins with credits and all that the seeds give it. */

@@ -7,13 +7,15 @@ import type { Line, Scene } from './scene.ts'
 const DEFAULT_ROUNDS = 10
 /** Persona, memory and rules stay in the model's window beside the conversation. */
 const MAX_SECTION_LENGTH = 6000
+/** As many as the memory page lists. */
+const MOST_FACTS = 300
 
 export const greetingInstruction =
   '对方刚刚打开和你的聊天，你们有一阵子没说话了。按现在的时间和你们上次聊的事，主动说一两句，不要说“好久不见”。'
 export const followUpInstruction =
   '对方还没有回你。过了一会儿，你想起一件和刚才有关的事，主动补一句，不要催对方回复。'
 
-const kinds: Record<FactKind, string> = {
+export const factLabels: Record<FactKind, string> = {
   name: '称呼',
   likes: '喜欢',
   dislikes: '不喜欢',
@@ -25,7 +27,7 @@ const kinds: Record<FactKind, string> = {
 }
 
 const factLine = ({ kind, value, due }: Fact) =>
-  `- ${kinds[kind]}：${value}${due ? `（${new Date(due).toLocaleDateString('zh-CN')}）` : ''}`
+  `- ${factLabels[kind]}：${value}${due ? `（${new Date(due).toLocaleDateString('zh-CN')}）` : ''}`
 
 const sharing = {
   active: '你乐意随手发图，大约每六七条回复一张。',
@@ -141,7 +143,7 @@ export function systemPromptFor(scene: Scene): string {
       `${writingRules ?? `${messageRules}\n${markupRules(scene)}`}\n对方真心问你是不是 AI 时，如实承认。`,
     ),
     section('你记下的共同记忆（“我”是你自己）', memoryForPrompt(character.memory)),
-    section('对方说过的事', facts.slice(0, 30).map(factLine).join('\n')),
+    section('对方说过的事', facts.slice(0, MOST_FACTS).map(factLine).join('\n')),
     ...sections.map(({ title, text }) => section(title, text.slice(0, MAX_SECTION_LENGTH))),
     section('翻到的旧消息', quoted.join('\n')),
     section(

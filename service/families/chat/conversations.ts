@@ -22,6 +22,7 @@ import { callSection, voiceMessageSection, withVoiceFlags } from '../../writer/v
 import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
 import { describePictures } from '../image/describePictures.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { books } from '../memories/books.ts'
 import { promptSections } from '../promptSections.ts'
 import { isOwnSticker } from '../stickers/ownStickers.ts'
 import { todayOf } from './today.ts'
@@ -95,7 +96,7 @@ export function conversations(service: Service) {
 
   function sceneOf(character: StoredCharacter, lines: Line[], found?: Line[]): Scene {
     const moment = now()
-    const told = known.of(character.id)
+    const told = books(service).factsFor(character)
     const living = life.open(character.account, character.key)
     return {
       character,

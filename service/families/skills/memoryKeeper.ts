@@ -2,6 +2,7 @@ import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { facts } from '../../store/facts.ts'
+import { memoryBooks } from '../../store/memoryBooks.ts'
 import { messages } from '../../store/messages.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
@@ -55,6 +56,7 @@ export function memoryKeeper(service: Service) {
     const memory = records.byId(id)?.memory ?? ''
     const added = fresh(memory, lines).map((line) => `- ${line.slice(0, LONGEST_LINE)}`)
     if (added.length) records.change(id, { memory: [memory.trimEnd(), ...added].filter(Boolean).join('\n') })
+    if (added.length) store.use(memoryBooks).dateNewLines(id, memory, added.join('\n'), now())
     return added.join('\n')
   }
 

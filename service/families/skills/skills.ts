@@ -7,6 +7,7 @@ import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characterPictures.ts'
 import { describeSkill } from '../../store/characterRecord.ts'
+import { memoryBooks } from '../../store/memoryBooks.ts'
 import { type StoredSkill, skills as skillRecords } from '../../store/skills.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
@@ -70,6 +71,7 @@ export function skills(service: Service) {
     // The voice can be changed even on an official character
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)
     records.change(id, { ...fieldsOf(body), avatar: keepAvatar(c.get('account'), slug, body.avatar) })
+    if (body.memory) store.use(memoryBooks).dateNewLines(id, c.get('skill').memory, body.memory, now())
     records.touch(id, now())
     return c.json({ success: true })
   })

@@ -1,0 +1,36 @@
+import { formOf, json, queryOf } from '../../shell/requestTable.ts'
+
+export type CommitMode = 'archive' | 'character'
+
+const PAGE = 100
+
+export const chatImportClient = {
+  parse: json(
+    (input: File | string) => [
+      'POST',
+      '/api/chat-import/parse',
+      typeof input === 'string' ? { text: input, filename: 'paste.txt' } : formOf('file', input),
+    ],
+    { timeout: 90_000 },
+  ),
+  /** Sent once and waited for long: every new character means an analysis. */
+  commit: json(
+    (body: { job_id: string; ids: number[]; mode: CommitMode; names: Record<string, string> }) => [
+      'POST',
+      '/api/chat-import/commit',
+      body,
+    ],
+    { timeout: 600_000, retries: 0 },
+  ),
+  list: json(() => ['GET', '/api/chat-import/list'], { timeout: 20_000 }),
+  detail: json(
+    (id: string, offset?: number) => [
+      'GET',
+      `/api/chat-import/detail${queryOf({ id, offset, limit: PAGE })}`,
+    ],
+    {
+      timeout: 30_000,
+    },
+  ),
+  remove: json((id: string) => ['DELETE', '/api/chat-import/detail', { id }], { timeout: 20_000 }),
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { fakeService, offline, refused } from '../../testing/fakeService.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import MemoryPage from './MemoryPage.vue'
+import { dateText, groupMemoriesByDay } from './memoryEntries.ts'
+
+test('days are chained latest first, with the year only when it is another', () => {
+  const dates = [undefined, '2025-03-05', '2026-03-05 10:00', '2026-03-05 09:00']
+  const days = groupMemoriesByDay(
+    dates.map((date) => ({ id: '', content: '', date })),
+    2026,
+  )
+  expect(days.map(({ label, items }) => `${label} ${items.length}`)).toEqual(['03-05 2', '25-03-05 1', '— 1'])
+  expect(['2026-03-05 10:00', '2025-03-05'].map((date) => dateText(date, 2026))).toEqual([
+    '3月5日',
+    '2025年3月5日',
+  ])
+})
+
+test('levels are shown only once they were read, and a failed change is taken back', async () => {
+  localStorage.setItem('plaza_list', JSON.stringify({ items: [{ id: 7, name: '广场上的林夏' }] }))
+  const service = fakeService({
+    'GET /api/user-memories': { items: [] },
+    'GET /api/user-memories/access': offline,
+    'PUT /api/user-memories/access': refused(500, {}),
+    'GET /api/agent-memories/summary': { roles: [{ slug: 'zoririduv' }, { slug: 'plaza_7' }] },
+  })
+  const { page, tap, wait, toasts } = await mountScreen(MemoryPage)
+  await wait(300)
+  await tap('权限')
+  expect(page.findAll('[role=radio]')).toHaveLength(0)
+
+  service.answer({ 'GET /api/user-memories/access': { access: { plaza_7: 'none' } } })
+  await tap('重试')
+  await tap('只读')
+  await wait(200)
+  expect(page.findAll('[aria-checked=true]').map((level) => level.text())).toEqual(['不可见'])
+  expect(page.text()).toContain('广场上的林夏')
+  expect(toasts()).toEqual(['请求失败（500）'])
+})

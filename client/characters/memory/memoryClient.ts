@@ -1,0 +1,44 @@
+import { type Fields, fieldsOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/memories.ts'
+import { at, queryOf } from '../../shell/requestTable.ts'
+
+/** A character is named with a prefix, since its slug may be any word. */
+export type SourceFilter = 'all' | 'me' | 'other' | `role:${string}`
+export type AccessMap = Record<string, unknown>
+
+export const roleFilter = (slug: string): SourceFilter => `role:${slug}`
+
+async function memoryJson(path: string, method = 'GET', body?: object): Promise<Fields> {
+  const headers = { 'Content-Type': 'application/json' }
+  const response = await fetch(path, { method, headers, ...(body && { body: JSON.stringify(body) }) })
+  const reply = recordOf(await response.json().catch(() => undefined))
+  if (!response.ok || reply.success === false)
+    throw new Error(textOf(reply.error) || `请求失败（${response.status}）`)
+  return reply
+}
+
+function queryFor(filter: SourceFilter) {
+  if (filter === 'other') return { source_type: 'legacy_shared' }
+  return filter === 'all' ? {} : { source_agent: filter.replace(/^role:/, '') }
+}
+
+const bookOf = ({ items, total }: Fields) => ({ items: listOf(items, memoryOf), total: numberOf(total) })
+
+export const memoryClient = {
+  isAutomatic: async () => (await memoryJson('/api/user-memories/settings')).auto_memory === true,
+  setAutomatic: (auto_memory: boolean) => memoryJson('/api/user-memories/settings', 'PUT', { auto_memory }),
+  access: async (): Promise<AccessMap> => recordOf((await memoryJson('/api/user-memories/access')).access),
+  setAccess: async (slug: string, level: MemoryAccessLevel): Promise<AccessMap | undefined> =>
+    fieldsOf((await memoryJson('/api/user-memories/access', 'PUT', { access: { [slug]: level } })).access),
+  roles: async () => listOf((await memoryJson('/api/agent-memories/summary')).roles, memoryRoleOf),
+  shared: async (filter: SourceFilter) => {
+    const reply = await memoryJson(`/api/user-memories${queryOf({ limit: 300, ...queryFor(filter) })}`)
+    return { ...bookOf(reply), bySource: recordOf(reply.by_source), isAutomatic: reply.auto_memory === true }
+  },
+  own: async (slug: string) => bookOf(await memoryJson(at`/api/agent-memories/${slug}/memories?limit=500`)),
+  add: (content: string) => memoryJson('/api/user-memories', 'POST', { content, category: 'general' }),
+  change: (id: string, content: string) => memoryJson(at`/api/user-memories/${id}`, 'PATCH', { content }),
+  removeShared: (id: string) => memoryJson(at`/api/user-memories/${id}`, 'DELETE'),
+  removeOwn: (slug: string, id: string) =>
+    memoryJson(at`/api/agent-memories/${slug}/memories/${id}`, 'DELETE'),
+}

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest'
+import { deriveSlug } from '../../../contract/slugs.ts'
+import { fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
+import { mountComposable } from '../../testing/mountScreen.ts'
+import { useWizard } from './useWizard.ts'
+
+async function open(answers: Parameters<typeof fakeService>[0] = {}) {
+  let uploads = 0
+  const alert = vi.fn<(text: string) => void>()
+  vi.stubGlobal('alert', alert)
+  const service = fakeService({
+    'POST /api/import/upload': () => ({ status: 'ok', preview: `第${uploads++}份` }),
+    'POST /api/import/estimate': { chunks: 2 },
+    ...answers,
+  })
+  const mounted = await mountComposable(useWizard)
+  const add = async (count: number) => {
+    mounted.state.slots.add(
+      'file',
+      Array.from({ length: count }, () => new File(['x'], 'a.txt')),
+    )
+    await mounted.wait(300)
+  }
+  return { ...mounted, service, alert, add }
+}
+
+test.each([
+  [' Lin  Xia ', 'lin-xia'],
+  ['林\u3000夏！', '林-夏'],
+  ['🙂', 'ex-7'],
+])('the slug of "%s" is %s', (name, slug) => {
+  expect(deriveSlug(name, 7)).toBe(slug)
+})
+
+test('nine files fit, and a removed one no longer shapes the character', async () => {
+  const { state, add, alert } = await open()
+  await add(12)
+  expect(alert.mock.calls).toEqual([['文件已满（最多 9 个）']])
+  for (let index = 2; index < 9; index++) state.slots.remove('file', index)
+  state.slots.move('file', 0, 1)
+  expect(state.slots.combinedText.value).toBe('第0份\n\n---\n\n第1份')
+})
+
+test('the bar never moves back, and leaving ends the run without an alert', async () => {
+  const steps = [3, 2, 10]
+  const { state, add, wait, screen, service, alert } = await open({
+    'POST /api/import/analyze': heldAnswer().answer,
+    'GET /api/import/progress/:slug': () => ({ total: 10, current: steps.shift(), phase: 'SEGMENT_1' }),
+  })
+  await add(1)
+  void state.analyse()
+  await wait(2000)
+  expect(state.analysis).toMatchObject({ percent: 30, stage: 1, chunks: 2 })
+  await wait(1500)
+  expect(state.analysis.percent).toBe(95)
+  screen.unmount()
+  await wait(5000)
+  expect(service.sent('GET /api/import/progress/:slug')).toHaveLength(3)
+  expect(alert).not.toHaveBeenCalled()
+})
+
+test('a second person of the same name gets a free slug, and keeps it when the save is repeated', async () => {
+  const { state, service, router } = await open({
+    'GET /api/skills': [{ slug: 'xia' }],
+    'POST /api/skills': offline,
+  })
+  state.form.name = 'Xia'
+  await state.saveCreatedSkill()
+  expect(localStorage.getItem('mi-rel-create-form')).toContain('Xia')
+  service.answer({ 'GET /api/skills': [{ slug: 'xia' }, { slug: 'xia-2' }], 'POST /api/skills': {} })
+  await state.saveCreatedSkill()
+  expect(service.bodies('POST /api/skills')).toMatchObject([{ slug: 'xia-2' }, { slug: 'xia-2' }])
+  expect(router.currentRoute.value.path).toBe('/chat/xia-2')
+  expect(localStorage.getItem('mi-rel-create-form')).toBeNull()
+})

@@ -1,0 +1,89 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { deriveSlug, freeSlug } from '../../../contract/slugs.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/replies.ts'
+import { at } from '../../shell/requestTable.ts'
+import { useAnalysis } from './useAnalysis.ts'
+import { removeDraft, useCreateForm } from './useCreateForm.ts'
+import { useImportSlots } from './useImportSlots.ts'
+import { wizardClient } from './wizardClient.ts'
+
+const FINISHED_SHOWN_MS = 1200
+
+export function useWizard() {
+  const router = useRouter()
+  const step = ref(1)
+  const form = useCreateForm()
+  const slots = useImportSlots(() => form.name)
+  const { state: analysis, runAnalysis } = useAnalysis(form)
+  const toConfirmation = useTimeout()
+  const isSaving = ref(false)
+  /** By name. A save that is tried again keeps its slug, since the first try may have made the character. */
+  const slugs = new Map<string, string>()
+  let hasLeft = false
+  onScopeDispose(() => {
+    hasLeft = true
+  })
+
+  /** A mode that the user has chosen goes before the recommended one. */
+  const takesRecommendation = computed(() => form.image_sharing === 'passive')
+
+  async function analyse() {
+    step.value = 3
+    const text = slots.combinedText.value
+    if (!text || !(await runAnalysis(text))) return
+    toConfirmation.start(FINISHED_SHOWN_MS, () => {
+      step.value = 4
+    })
+  }
+
+  async function slugFor(name: string) {
+    const known = slugs.get(name)
+    if (known) return known
+    const taken = await wizardClient.takenSlugs()
+    const slug = freeSlug(deriveSlug(name), (one) => taken.has(one))
+    slugs.set(name, slug)
+    return slug
+  }
+
+  async function saveCreatedSkill() {
+    if (isSaving.value) return
+    isSaving.value = true
+    const { name, gender, age, basic_info, impression, avatar, image_sharing } = form
+    const { memory, persona, image_analysis } = analysis.result
+    try {
+      const slug = await slugFor(name)
+      await wizardClient.create({
+        slug,
+        name,
+        gender,
+        age,
+        profile: { occupation: basic_info },
+        initial_memory: memory,
+        initial_persona: persona,
+        impression,
+        avatar: avatar || undefined,
+        image_sharing,
+      })
+      // The character stands without these two, and the editor can set them later
+      await Promise.allSettled([
+        avatar.startsWith('data:image') ? wizardClient.uploadAvatar(slug, avatar) : Promise.resolve(),
+        takesRecommendation.value && image_analysis?.recommendation === 'active'
+          ? wizardClient.setImageMode(slug, 'active')
+          : Promise.resolve(),
+      ])
+      removeDraft()
+      if (!hasLeft) await router.push(at`/chat/${slug}`)
+    } catch (failure) {
+      const text = `保存失败: ${failureText(failure, '网络错误')}`
+      window.alert(text)
+      showToast(text, 'error')
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  return { step, form, slots, analysis, isSaving, takesRecommendation, analyse, saveCreatedSkill }
+}

@@ -1,0 +1,60 @@
+import { fork } from 'node:child_process'
+import { ModelFailure } from './failure.ts'
+
+/** Pictures are read at this width, and the boxes are measured in it. */
+export const READ_WIDTH = 640
+/** Some ten screens. */
+const MOST_HEIGHT = 14_000
+const TIMEOUT_MS = 100_000
+
+export interface TextBox {
+  text: string
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+async function pixelsOf(bytes: Uint8Array) {
+  const { default: sharp } = await import('sharp')
+  const damaged = () => {
+    throw new ModelFailure('图片不完整或已损坏')
+  }
+  const { autoOrient } = await sharp(bytes).metadata().catch(damaged)
+  if ((autoOrient.height / autoOrient.width) * READ_WIDTH > MOST_HEIGHT)
+    throw new ModelFailure('截图太长了，请分成几张')
+  const { data, info } = await sharp(bytes)
+    .rotate()
+    .resize({ width: READ_WIDTH })
+    .flatten({ background: '#fff' })
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+    .catch(damaged)
+  return { width: info.width, height: info.height, data }
+}
+
+async function readNow(bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox[]> {
+  const picture = await pixelsOf(bytes)
+  return new Promise((resolve, reject) => {
+    const worker = fork(new URL('./ocrWorker.js', import.meta.url), {
+      serialization: 'advanced',
+      execArgv: [],
+      timeout: TIMEOUT_MS,
+      signal,
+    })
+    const fail = () => reject(new ModelFailure('截图识别失败，请重试'))
+    worker.once('message', (boxes) => resolve(boxes as TextBox[]))
+    worker.on('error', fail).once('close', fail)
+    worker.send(picture)
+  })
+}
+
+let queue: Promise<unknown> = Promise.resolve()
+
+/** The lines of text in a picture, without any model endpoint. One picture at a time, for the memory's sake. */
+export function readTextBoxes(bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox[]> {
+  const boxes = queue.then(() => readNow(bytes, signal))
+  queue = boxes.catch(() => {}) // The caller gets the failure; the queue goes on
+  return boxes
+}

@@ -1,0 +1,87 @@
+// `JSON.parse` would hold the thread for the whole of a large export. Here it gets small values only, and the large
+// lists and records around them are walked step by step.
+import { breathe } from '../breathe.ts'
+import { cutShort, unreadable } from './conversation.ts'
+
+const SMALL = 128 * 1024
+const DEEPEST = 30
+const MOST_STEPS = 2_000_000
+
+/** The place after the string that opens at `start`. */
+function endOfString(text: string, start: number) {
+  for (let at = text.indexOf('"', start + 1); at >= 0; at = text.indexOf('"', at + 1)) {
+    let backslashes = 0
+    while (text[at - 1 - backslashes] === '\\') backslashes++
+    if (backslashes % 2 === 0) return at + 1
+  }
+  throw cutShort()
+}
+
+/** The place after the value that begins at `start`; undefined for a list or record that is not small. */
+function endOfSmall(text: string, start: number): number | undefined {
+  let depth = 0
+  for (let at = start; at < text.length; at++) {
+    const sign = text[at]
+    if (sign === '"') {
+      at = endOfString(text, at) - 1
+      if (depth === 0) return at + 1
+    } else if (sign === '[' || sign === '{') depth++
+    else if (depth === 0 && (sign === ',' || sign === ']' || sign === '}')) return at
+    else if ((sign === ']' || sign === '}') && --depth === 0) return at + 1
+    if (at - start > SMALL) return undefined
+  }
+  throw cutShort()
+}
+
+/** Reads the JSON values of a text one after another, from `start` on. */
+export function jsonReader(text: string, start = 0) {
+  const filled = /\S/g
+  let at = start
+  let steps = 0
+
+  function peek() {
+    filled.lastIndex = at
+    at = filled.test(text) ? filled.lastIndex - 1 : text.length
+    return text[at]
+  }
+
+  function take(...signs: string[]) {
+    const sign = peek() ?? ''
+    if (!signs.includes(sign)) throw cutShort()
+    at++
+    return sign
+  }
+
+  function parseUpTo(end: number): unknown {
+    const piece = text.slice(at, end)
+    at = end
+    try {
+      return JSON.parse(piece)
+    } catch {
+      throw cutShort()
+    }
+  }
+
+  async function next(depth = 0): Promise<unknown> {
+    if (depth > DEEPEST || steps++ > MOST_STEPS) throw unreadable('文件的结构太复杂，读不了')
+    await breathe()
+    peek()
+    const end = endOfSmall(text, at)
+    if (end !== undefined) return parseUpTo(end)
+    if (take('[', '{') === '[') {
+      const items = []
+      do items.push(await next(depth + 1))
+      while (take(',', ']') === ',')
+      return items
+    }
+    const record: Record<string, unknown> = Object.create(null)
+    do {
+      const key = String(await next(depth + 1))
+      take(':')
+      record[key] = await next(depth + 1)
+    } while (take(',', '}') === ',')
+    return record
+  }
+
+  return { next, hasMore: () => peek() !== undefined }
+}

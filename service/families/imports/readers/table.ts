@@ -1,0 +1,49 @@
+import { Readable } from 'node:stream'
+import { breathe } from '../breathe.ts'
+import { cutShort, type Message, momentOf } from './conversation.ts'
+import { isHeaderRow, messagesOfRows } from './records.ts'
+
+const PIECE = 32 * 1024
+
+async function* piecesOf(bytes: Buffer) {
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    yield bytes.subarray(at, at + PIECE)
+    await breathe()
+  }
+}
+
+/** Without a header the words are the last cell, and the speaker is the first that isn't the time. */
+function guessedRow(cells: string[]) {
+  const before = cells.slice(0, -1)
+  return {
+    content: cells.at(-1),
+    time: before.find(momentOf),
+    speaker: before.find((cell) => !momentOf(cell)),
+  }
+}
+
+async function* recordsOf(rows: AsyncIterable<string[]>) {
+  let header: string[] | undefined
+  let isFirst = true
+  for await (const cells of rows) {
+    if (isFirst && isHeaderRow(cells)) header = cells
+    else
+      yield header
+        ? Object.fromEntries(header.map((name, column) => [name, cells[column]]))
+        : guessedRow(cells)
+    isFirst = false
+  }
+}
+
+/** CSV with commas, semicolons or tabs. */
+export async function readTable(text: string): Promise<Message[]> {
+  const { parse } = await import('csv-parse')
+  const [firstLine = ''] = text.slice(0, 2000).split('\n')
+  const delimiter = ['\t', ',', ';'].find((sign) => firstLine.includes(sign))
+  const parser = parse({ delimiter, relax_quotes: true, relax_column_count: true, skip_empty_lines: true })
+  try {
+    return await messagesOfRows(recordsOf(Readable.from(piecesOf(Buffer.from(text))).pipe(parser)))
+  } catch {
+    throw cutShort()
+  }
+}
