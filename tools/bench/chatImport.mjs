@@ -21,14 +21,17 @@ export async function chatImportRows(openPage, address) {
   const cookies = await page.context().cookies()
   await page.context().close()
   const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
-  const body = new FormData()
-  body.append('file', largeExport())
+  const form = new FormData()
+  form.append('file', largeExport())
+  // Encoded beforehand, or this process's own work would count as the service's
+  const encoded = new Response(form)
+  const body = Buffer.from(await encoded.arrayBuffer())
 
   const start = performance.now()
   const parse = { took: 0 }
   const parsed = fetch(`${address}/api/chat-import/parse`, {
     method: 'POST',
-    headers: { cookie, origin: address },
+    headers: { cookie, origin: address, 'content-type': encoded.headers.get('content-type') ?? '' },
     body,
   })
     .then((response) => response.json())
