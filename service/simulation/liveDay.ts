@@ -132,7 +132,7 @@ export function liveDay(life: Life, day: string, isAway: boolean, random: Random
     mood: {
       level,
       trend: change > 0.03 ? '上升' : change < -0.03 ? '下降' : '稳定',
-      summary: `${moodWord(level)}。${events[0]?.description ?? ''}`,
+      summary: events[0]?.description ?? '',
       dimensions,
       history: newest(
         [
@@ -200,7 +200,7 @@ export function liveDay(life: Life, day: string, isAway: boolean, random: Random
               date: day,
               topic: strongest.title,
               content: strongest.description,
-              emotion: moodWord(level),
+              emotion: strongest.sentiment === 'negative' ? '低落' : '开心',
               strength: within(0.5 + Math.abs(sum((one) => one.mood)) * 3),
               tags: [strongest.sentiment === 'negative' ? '难忘' : '温暖'],
             },

@@ -1,4 +1,4 @@
-import { addEvents, type Life, moodWord, newest, within } from './lifeState.ts'
+import { addEvents, type Life, newest, within } from './lifeState.ts'
 
 const MOOD_LIFT = 0.04
 
@@ -22,7 +22,7 @@ export function withPresent(
   const log = newest([...wallet.log, { date, type: 'income' as const, amount: income, note: title }], 120)
   return {
     ...life,
-    mood: { ...mood, level, summary: `${moodWord(level)}。${description}` },
+    mood: { ...mood, level, summary: description },
     wallet: income > 0 ? { ...wallet, balance: wallet.balance + income, log } : wallet,
     events: addEvents(life, {
       id,

@@ -37,7 +37,7 @@ export function letterFor(life: Life, day: string, lived: number): LifeLetter | 
     content,
     read: false,
   })
-  const recent = life.events.at(-1)
+  const recent = life.events.slice(-7).findLast(({ sentiment }) => sentiment === 'positive')
   if (lived === 1) {
     return letter(
       'special',

@@ -58,6 +58,7 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
       if (!life.value) return
       isEnableDialogOpen.value = false
       showToast(ALREADY_ON, 'success')
+      begun(id)
     } else showToast(reply.error || '开启失败', 'error')
   }
 

@@ -125,7 +125,7 @@ export function lifeKeeper(service: Service) {
     } = life
     return {
       ...told,
-      log: { ...life.log, today: loggedBy(life, now()) },
+      log: { today: loggedBy(life, now()), history: life.log.history.toReversed() },
       life_enabled: true,
       life_paused: row.is_paused === 1,
       _world_time: worldTime(life, now()),

@@ -72,14 +72,14 @@ export function life(service: Service) {
     keeper.disable(c.get('account'), c.req.param('id')) ? c.json({ success: true }) : c.json(noLife, 404),
   )
 
-  /** A list of a life, with what else its reply carries. */
+  /** A list of a life. The page asks for all of them before it knows of a life, so a missing one is no HTTP error. */
   const list = (
     path: string,
     tell: (found: NonNullable<ReturnType<typeof keeper.open>>['life']) => Record<string, unknown>,
   ) =>
     routes.get(`/life/:id/${path}`, (c) => {
       const found = keeper.open(c.get('account'), c.req.param('id') ?? '')
-      return found ? c.json({ success: true, ...tell(found.life) }) : c.json(noLife, 404)
+      return found ? c.json({ success: true, ...tell(found.life) }) : c.json(noLife)
     })
 
   list('dreams', ({ dreams }) => ({ dreams: dreams.toReversed() }))
@@ -103,7 +103,7 @@ export function life(service: Service) {
 
   routes.get('/life/:id/achievements', (c) => {
     const found = keeper.achievements(c.get('account'), c.req.param('id'))
-    return found ? c.json({ success: true, ...found }) : c.json(noLife, 404)
+    return found ? c.json({ success: true, ...found }) : c.json(noLife)
   })
   routes.post('/life/:id/achievements/clear-new', (c) =>
     c.json({ success: keeper.acknowledge(c.get('account'), c.req.param('id')) ?? false }),
