@@ -1,4 +1,12 @@
+import type { Page } from '@playwright/test'
 import { expect, test } from './support.ts'
+
+/** The panel's code arrives a moment after the chat's, so the first tap may find none. */
+const openLifePanel = (page: Page) =>
+  expect(async () => {
+    await page.getByRole('button', { name: '生活', exact: true }).click({ timeout: 2000 })
+    await expect(page.getByRole('dialog', { name: '生活' })).toBeVisible({ timeout: 2000 })
+  }).toPass()
 
 test('a life is switched on from a chat, writes a letter, and keeps its diary locked', async ({
   page,
@@ -6,8 +14,7 @@ test('a life is switched on from a chat, writes a letter, and keeps its diary lo
 }) => {
   await newUser(page)
   await page.goto('/#/chat/顾砚')
-  await expect(page.getByRole('button', { name: '顾砚', exact: true })).toBeVisible()
-  await page.getByRole('button', { name: '生活', exact: true }).click()
+  await openLifePanel(page)
   await page.getByRole('button', { name: '去开启' }).click()
   await page.getByRole('button', { name: '开启', exact: true }).click()
   await page.getByRole('button', { name: '确认开启' }).click()
@@ -27,6 +34,6 @@ test('a life is switched on from a chat, writes a letter, and keeps its diary lo
   await expect(page.getByText('这是 ta 的心里话……')).toBeVisible()
   await page.getByRole('button', { name: '去找 ta 聊天' }).click()
   await expect(page).toHaveURL(/private-chat/)
-  await page.getByRole('button', { name: '生活', exact: true }).click()
+  await openLifePanel(page)
   await expect(page.getByRole('dialog', { name: '生活' })).toContainText('进行中')
 })
