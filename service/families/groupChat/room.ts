@@ -5,6 +5,7 @@ import { followUp } from '../../writer/builtIn/builtIn.ts'
 import type { Line, Scene } from '../../writer/scene.ts'
 import type { WritingOptions } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
+import { isForbidden } from '../safety/forbidden.ts'
 import { phrases } from './phrases.ts'
 import type { History } from './requests.ts'
 import { isNamedIn, type Occasion } from './speakers.ts'
@@ -28,8 +29,9 @@ export function openRoom(service: Service, account: number, cards: { id: string 
     return { role: 'assistant', content: text, at, speaker: speaker || '某人' }
   }
   const lines = history
-    .filter(({ type }) => type !== 'thinking')
     .slice(-LOOK_BACK)
+    // A message that earned a ban stays in the client's list, but never reaches a model
+    .filter(({ type, text }) => type !== 'thinking' && !(type === 'user' && isForbidden(text)))
     .map(lineOf)
 
   return {

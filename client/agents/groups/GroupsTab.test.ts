@@ -1,0 +1,236 @@
+import { expect, test, vi } from 'vitest'
+import { deviceStorage } from '../../kit/storage.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { autoReadStore } from '../../shell/stores/autoRead.ts'
+import { dataLines, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
+import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import AgentPage from '../AgentPage.vue'
+import { pageNotice } from '../pageNotice.ts'
+import type { GroupChat } from './groupRecord.ts'
+import './GroupsTab.vue'
+
+const STREAM = 'POST /api/groupchat/stream'
+const now = new Date(2026, 0, 5, 21, 30)
+const agents = [
+  { id: 'a', name: '阿岚', remark: '岚岚' },
+  { id: 'b', name: '白露' },
+]
+const begins = (agentId: string, content: string) => [
+  { type: 'routing', message: '想一想' },
+  { type: 'agent', agentId, agentName: agents.find(({ id }) => id === agentId)?.name },
+  { type: 'content', content },
+]
+const says = (agentId: string, text: string) => [...begins(agentId, text), { type: 'agent_done' }]
+const user = (text: string, more = {}) => ({ type: 'user', text, timestamp: now.getTime(), ...more })
+const reply = (text: string) => ({ ...user(text), type: 'agent', agentId: 'a', name: '阿岚' })
+
+const stored = (place = 0) => (deviceStorage.json('wx_zq_groups') as GroupChat[])[place]?.messages ?? []
+const lines = (place = 0) =>
+  stored(place).map(({ name = '我', text, _sendFailed }) => `${name}:${text}${_sendFailed ? '!' : ''}`)
+
+async function openGroup(first: object = {}, query = 'group=g1') {
+  agentStore.reset()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  deviceStorage.setJson('wx_zq_groups', [
+    { id: 'g1', name: '灯塔', memberIds: ['a', 'gone', 'b'], createdAt: Math.random(), ...first },
+    { id: 'g2', name: '电台', memberIds: ['b'] },
+  ])
+  const service = fakeService({
+    'GET /api/agent/profile/list': { agents },
+    [STREAM]: () => dataLines(says('a', '在')),
+  })
+  const mounted = await mountScreen(AgentPage, { at: `/agent?tab=groupchat&${query}`, now })
+  const { page, tap, wait } = mounted
+  return {
+    ...mounted,
+    service,
+    requests: () => service.bodies(STREAM),
+    send: async (text: string) => {
+      await page.get('textarea').setValue(text)
+      await tap('发送')
+      await wait(300)
+    },
+    choose: async (bubble: string, action: string) => {
+      const event = Object.assign(new MouseEvent('contextmenu'), { pointerType: 'mouse' })
+      page
+        .findAll('.bubble')
+        .find((one) => one.text() === bubble)
+        ?.element.dispatchEvent(event)
+      await wait()
+      await tap(action)
+      await wait(300)
+    },
+    switchTo: async (name: string) => {
+      await tap('返回群列表')
+      await tap(name)
+    },
+  }
+}
+
+test('a mention goes with one message, and members are finished in order while pictures are awaited', async () => {
+  const { service, requests, send, tap, wait, page } = await openGroup({ messages: [user('早')] })
+  service.answer({ [STREAM]: () => dataLines([...says('a', '![img](/api/a.png)'), ...says('b', '好看')]) })
+  await tap('提及成员')
+  await tap('岚岚')
+  await send('看看')
+  await wait(4100)
+  expect(lines()).toEqual(['我:早', '我:看看', '阿岚:![img](/api/a.png)', '白露:好看'])
+  expect(stored().at(-1)?._mentionOnly).toBe(true)
+  expect(page.text()).toContain('本回答由 AI 生成')
+  await send('再来')
+  expect(requests()).toMatchObject([
+    {
+      message: '看看',
+      mentionedAgentId: 'a',
+      agents: [{ id: 'a' }, { id: 'b' }],
+      history: [{ name: '用户' }],
+    },
+    { mentionedAgentId: null },
+  ])
+})
+
+const broke = { type: 'error', error: '积分用完了', code: 'no_credits' }
+test.each([
+  [
+    'a cut stream',
+    () => dataLines(begins('a', '半句'), { isCut: true }),
+    ['我:嗨!', '阿岚:半句'],
+    '网络异常，AI 回复失败',
+  ],
+  ['no network', offline, ['我:嗨!'], '网络异常，AI 回复失败'],
+  ['a refusal', refused(403, { error: '积分不足' }), ['我:嗨!'], '积分不足'],
+  [
+    'an error',
+    () => dataLines([...begins('a', ''), { type: 'error' }]),
+    ['我:嗨!'],
+    'AI 回复失败，点击消息重试',
+  ],
+  [
+    'no credits within a round',
+    () => dataLines([...says('a', '在'), broke]),
+    ['我:嗨', '阿岚:在'],
+    '积分用完了',
+  ],
+])('%s leaves a sound list and a clear word', async (_, answer, list, word) => {
+  const { service, send, toasts, page } = await openGroup()
+  service.answer({ [STREAM]: answer })
+  await send('嗨')
+  expect([lines(), toasts()]).toEqual([list, [word]])
+  expect(page.find('.thinking').exists()).toBe(false)
+})
+
+test('of two failed messages the tapped one is asked again', async () => {
+  const failed = { _sendFailed: true }
+  const { page, wait, requests } = await openGroup({ messages: [user('一', failed), user('二', failed)] })
+  await page.get('.failed').trigger('click')
+  await wait(300)
+  expect(requests()).toMatchObject([{ message: '一', history: [{ text: '二' }] }])
+  expect(lines()).toEqual(['我:一', '我:二!', '阿岚:在'])
+})
+
+test('a late reply lands in its own group, also after the page has gone; a quote stays behind', async () => {
+  const { service, send, choose, switchTo, screen, wait, page } = await openGroup()
+  const held = heldAnswer()
+  service.answer({ [STREAM]: held.answer })
+  await send('嗨')
+  await choose('嗨', '💬 引用')
+  expect(page.find('.quote-bar').exists()).toBe(true)
+  await switchTo('电台')
+  expect(page.find('.quote-bar').exists()).toBe(false)
+  screen.unmount()
+  held.give(dataLines(says('a', '在')))
+  await wait(300)
+  expect([lines(0), lines(1)]).toEqual([['我:嗨', '阿岚:在'], []])
+})
+
+test('an edit is saved at once, and answered when the members have forgotten the old exchange', async () => {
+  const { service, choose, page, tap, wait, requests } = await openGroup({
+    messages: [user('旧话'), reply('甲'), reply('乙'), user('后来')],
+  })
+  const held = heldAnswer()
+  service.answer({ 'POST */agent_memory/remove': async () => held.answer().then(() => ({})) })
+  await choose('旧话', '✏️ 编辑')
+  await page.get('[aria-label="编辑消息"]').setValue(' 新话 ')
+  await tap('确认')
+  expect([lines(), requests()]).toEqual([['我:后来', '我:新话'], []])
+  held.give({})
+  await wait(300)
+  expect(service.bodies('POST */agent_memory/remove')).toEqual(
+    ['a', 'gone', 'b'].map((agent_id) => ({ agent_id, text: '旧话', assistant_text: '甲\n乙' })),
+  )
+  expect(requests()).toMatchObject([{ message: '新话' }])
+
+  await choose('新话', '↩️ 撤回')
+  expect([lines(), pageNotice.value]).toEqual([['我:后来'], '已撤回'])
+})
+
+test('autonomous talk begins after a reply, stays with its group and ends with the page', async () => {
+  const { service, send, wait, switchTo, screen } = await openGroup({
+    proactiveEnabled: true,
+    talkativeness: 0.8,
+  })
+  const held = heldAnswer()
+  const ticks = () => service.bodies('POST */proactive')
+  service.answer({ 'POST */proactive': held.answer })
+  await wait(31_000)
+  await send('嗨')
+  await wait(14_000)
+  expect(ticks()).toEqual([])
+  await wait(1500)
+  expect(ticks()).toMatchObject([{ groupId: 'g1', message: '在', agents: [{ talkativeness: 0.8 }, {}] }])
+  await switchTo('电台')
+  held.give({ triggered: true, content: '起风了', agentId: 'b', agentName: '白露' })
+  await wait(16_000)
+  expect([lines(0).at(-1), lines(1)]).toEqual(['白露:起风了', []])
+  await switchTo('灯塔')
+  screen.unmount()
+  await wait(31_000)
+  expect(ticks()).toHaveLength(1)
+})
+
+test('only new replies of members with auto-read are spoken and charged; a replay is free', async () => {
+  const speaker = fakeSpeaker()
+  autoReadStore.setAutoReadFor('a', true, true)
+  const { service, send, wait, page, tap } = await openGroup({ messages: [reply('旧的')] })
+  service.answer({
+    'POST */tts': () => speech(),
+    [STREAM]: () => dataLines([...says('b', '不读'), ...says('a', '要读')]),
+  })
+  await send('嗨')
+  await wait(1000)
+  speaker.finish()
+  await page.get('.bubble.agent').trigger('click')
+  await tap('再听一遍')
+  await wait(1000)
+  const spoken = service.bodies('POST /api/chat/a/tts') as { text: string; charge?: boolean }[]
+  expect(spoken.map(({ text, charge }) => [text, charge])).toEqual([
+    ['要读', true],
+    ['旧的', undefined],
+  ])
+  expect(service.sent('POST /api/chat/b/tts')).toEqual([])
+  autoReadStore.setAutoReadFor('a', false, true)
+})
+
+test('only the user sends cards, and a divider needs more than five minutes', async () => {
+  const text = '🧧 群红包 ⭐200 星币（2 个）'
+  const at = (ms: number) => ({ timestamp: now.getTime() - 24 * 3600_000 + ms })
+  const { page } = await openGroup({
+    messages: [user(text, at(0)), { ...reply(text), ...at(300_000) }, user('哦', at(600_001))],
+  })
+  expect(page.findAll('.star-card').map((card) => card.text())).toEqual([
+    expect.stringContaining('⭐200 · 2个 · 点击拆开'),
+  ])
+  expect(page.findAll('.aside').map((divider) => divider.text())).toEqual(['1/4 21:30', '1/4 21:40'])
+})
+
+test.each([
+  ['group=g2&newGroup=1', '电台 · 2 人群', '先起个名字'],
+  ['group=none', '阿岚, 白露', '输入消息'],
+  ['editGroup=g1', '编辑群聊名称', '先起个名字'],
+  ['newGroup=1', '先起个名字', '人群'],
+])('the link %s shows %s', async (query, shown, hidden) => {
+  const { page } = await openGroup({}, query)
+  expect(page.text()).toContain(shown)
+  expect(page.html()).not.toContain(hidden)
+})
