@@ -126,3 +126,18 @@ test('a held key sends a voice message, which is answered by one that plays afte
   await expect(phone.getByRole('button', { name: '停止播放' })).toBeVisible()
   expect(errors).toEqual([])
 })
+
+test('an agent answers a call from the private chat aloud', async ({ phone }) => {
+  const errors = errorsOf(phone)
+  await phone.goto('/#/private-chat?aid=a1700000000001&noGreet=1')
+  const spoken = phone.waitForResponse('**/tts', { timeout: 60_000 })
+  await phone.getByRole('button', { name: '更多功能' }).click()
+  await phone.getByLabel('第 2 页').click()
+  await phone.getByRole('button', { name: '打电话' }).click()
+  expect((await spoken).ok()).toBe(true)
+
+  await phone.getByRole('button', { name: '挂断' }).click()
+  await expect.poll(openMicrophones(phone)).toBe(0)
+  await expect(phone.locator('.bubble.user').first()).toHaveText(SAID)
+  expect(errors).toEqual([])
+})

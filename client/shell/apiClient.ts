@@ -56,7 +56,7 @@ export const apiClient = {
     ],
     slow,
   ),
-  markVoice: json((slug: string, ts: string, audioUrl: string, duration: number, asr: string) => [
+  markVoice: json((slug: string, ts: string | number, audioUrl: string, duration: number, asr: string) => [
     'POST',
     at`/api/chat/${slug}/voice/mark`,
     { ts, audio: audioUrl, duration, asr },

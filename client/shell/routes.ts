@@ -68,7 +68,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/badges', name: 'Badges', component: () => import('../profile/badges/Badges.vue') },
   { path: '/widgets', name: 'WidgetsPage', component: placeholder },
   { path: '/widgets-game/:id', name: 'GameFullPage', component: placeholder },
-  { path: '/voice-square', name: 'VoiceSquarePage', component: placeholder },
+  {
+    path: '/voice-square',
+    name: 'VoiceSquarePage',
+    component: () => import('../media/studio/VoiceSquarePage.vue'),
+  },
   { path: '/realname', name: 'realname', component: () => import('../account/identity/Realname.vue') },
   {
     path: '/customer-service',

@@ -51,9 +51,7 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
   ])
 
   const currentLine = computed(() => {
-    const id = chosenVoiceId(character.agentId)
-    // The id of a designed or cloned voice means nothing to the user
-    const name = id ? (rows.value.find((row) => row.id === id)?.name ?? id) : activeVoiceSlot()?.name
+    const name = chosenVoiceId(character.agentId) || activeVoiceSlot()?.name
     return `当前：${name ?? '默认（冰糖）'}`
   })
 

@@ -33,6 +33,7 @@ function createHistory(agentId: string) {
   /** Removed since the last request for the service's messages, whose answer may still hold them. */
   let justRemoved = new Set<number>()
   let agentName = ''
+  const listeners = new Set<(message: PrivateMessage) => void>()
 
   function withCards(list: PrivateMessage[]) {
     return attachMusicCards(list).map((message) => {
@@ -147,7 +148,14 @@ function createHistory(agentId: string) {
       const stamped = added.map((message, place) => ({ ts: first + place, ...message, id: nextMessageId() }))
       const complete = attachMusicCards(stamped)
       if (complete.length) change([...messages.value, ...complete])
+      for (const message of complete) for (const listener of listeners) listener(message)
       return complete
+    },
+
+    /** Tells of every message that is said from now on, never of loaded ones. Gives the function that ends this. */
+    onAppend(listener: (message: PrivateMessage) => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
     },
 
     update: (id: number, fields: Partial<NewMessage>) =>

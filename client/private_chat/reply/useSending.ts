@@ -95,12 +95,18 @@ export function useSending(chat: ChatState) {
     return body
   }
 
-  /** Sends the draft. A quiet send doesn't come from the keyboard, and leaves that closed. */
-  async function sendPrivateMessage({ isQuiet = false } = {}) {
-    const text = draft.value.trim()
+  /**
+   * Sends the draft, or `spoken` words in its place; while a reply is running these join the draft. A quiet send doesn't
+   * come from the keyboard, and leaves that closed.
+   */
+  async function sendPrivateMessage({ isQuiet = false, spoken = '' } = {}) {
+    const text = (spoken || draft.value).trim()
     const hasPictures = pendingImages.value.length > 0
-    if ((!text && !hasPictures) || isReplying.value || isPreparing) return
-    draft.value = ''
+    if ((!text && !hasPictures) || isReplying.value || isPreparing) {
+      draft.value += spoken
+      return
+    }
+    if (!spoken) draft.value = ''
     if (!isQuiet) chat.input.value?.keepWriting()
     if (!hasPictures && text.includes('日记')) {
       isPreparing = true

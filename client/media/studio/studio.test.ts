@@ -1,0 +1,171 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { setConsentOpener } from '../../shell/consentLog.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { type FakeRoutes, fakeService, refused } from '../../testing/fakeService.ts'
+import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
+import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
+import { type BrowseFilters, visibleVoices } from './catalogue.ts'
+import { convertCloneSample } from './cloneSample.ts'
+import { slotFor } from './useShelf.ts'
+import { provideStudio } from './useStudio.ts'
+import type { Target } from './useTarget.ts'
+import VoiceAssignPanel from './VoiceAssignPanel.vue'
+import { loadVoiceSlots, saveVoiceSlots } from './voiceSlots.ts'
+
+const SAVE = 'POST /api/agent/profile/save'
+const voice = (id: string) => ({ id, name: id, intro: '', type: 'clone' })
+
+function studioService(routes: FakeRoutes) {
+  agentStore.reset()
+  return fakeService({
+    'GET /api/mimo-tts/voices': { status: 'ok', preset: [], items: [] },
+    'GET /api/agent/profile/list': { agents: [{ id: 'a1', name: '晚', setting: '主持人' }] },
+    'GET /api/server/profile': { profile: { phone: '139', name: '阿青' } },
+    [SAVE]: { status: 'ok' },
+    ...routes,
+  })
+}
+
+async function openStudio(routes: FakeRoutes = {}, fixed?: Target) {
+  const service = studioService(routes)
+  const onAssigned = vi.fn<() => void>()
+  setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
+  onTestFinished(() => setConsentOpener(async (itemKey) => ({ ok: false, itemKey })))
+  const opened = await mountComposable(() => provideStudio({ assignTarget: () => fixed, onAssigned }))
+  return { ...opened, ...opened.state, service, onAssigned }
+}
+
+test('an old shelf is read entry by entry, and an unreadable one is kept aside', () => {
+  deviceStorage.setJson('rerev_my_voices', [null, { name: '无' }, { id: 'local_1' }, { id: 7 }])
+  expect(loadVoiceSlots()).toMatchObject({
+    slots: [
+      { id: 'local_1', localOnly: true },
+      { id: '7', localOnly: false },
+    ],
+    unlocked: 0,
+  })
+  deviceStorage.setText('rerev_my_voices', '{"unlocked":3,"slo')
+  saveVoiceSlots(loadVoiceSlots())
+  saveVoiceSlots(loadVoiceSlots())
+  expect(deviceStorage.text('rerev_my_voices_unreadable')).toBe('{"unlocked":3,"slo')
+})
+
+test.each<[Partial<BrowseFilters>, string]>([
+  [{}, 'd1 d2 c1'],
+  [{ isHotFirst: true }, 'd2 d1 c1'],
+  [{ search: ' radio ' }, 'c1'],
+  [{ isMineOnly: true }, 'd2'],
+  [{ type: 'clone' }, 'c1'],
+])('the public list with %o shows %s', (filters, ids) => {
+  const { items } = voiceCatalogueOf({
+    items: [
+      { id: 'c1', type: 'clone', intro: 'Night RADIO', download_count: 99 },
+      { id: 'd1', type: 'clone' },
+      { id: 'c2', type: 'clone', status: 'generating', is_mine: true },
+      { id: 'x', type: 'other' },
+      { id: 'd1', type: 'voice_design' },
+      { id: 'd2', type: 'voice_design', download_count: 1, is_mine: true },
+    ],
+  })
+  const shown = visibleVoices(items, {
+    search: '',
+    isHotFirst: false,
+    isMineOnly: false,
+    type: 'all',
+    ...filters,
+  })
+  expect(shown.map(({ id }) => id).join(' ')).toBe(ids)
+})
+
+test('bought slots widen the shelf, and removing the current voice returns to the default', async () => {
+  deviceStorage.setJson('rerev_my_voices', { slots: [], unlocked: 2 })
+  const { shelf } = await openStudio()
+  for (const id of 'aabcdefgh') shelf.addVoiceSlot(slotFor(voice(id)))
+  shelf.setActiveVoice('b')
+  shelf.removeVoiceSlot(slotFor(voice('b')))
+  const { slots, unlocked } = loadVoiceSlots()
+  expect([slots.map(({ id }) => id).join(''), unlocked]).toEqual(['acdefg', 2])
+  expect(deviceStorage.text('rerev_active_voice')).toBe('')
+})
+
+test('a refusal is no take; a kept take that is published turns its draft into a public voice', async () => {
+  deviceStorage.setJson('mi-rel-user-profile', { avatar: 'me.png' })
+  const { design, service, toasts, wait } = await openStudio({
+    'POST */voice-design': refused(502, { error: '模型没有回应' }),
+    'POST */publish': { status: 'ok', id: 'v9' },
+  })
+  for (const word of ['温柔', '磁性', '温柔']) design.addQuickWord(word)
+  await Promise.all([design.generateVoiceDesign(), wait(100)])
+  expect([design.takes.value, toasts().at(-1)]).toEqual([[], '生成失败：模型没有回应'])
+
+  service.answer({ 'POST */voice-design': () => speech() })
+  await Promise.all([design.generateVoiceDesign(), wait(100)])
+  design.openForm(design.draftForm)
+  design.saveDesignTake()
+  design.openForm(design.publishForm)
+  await Promise.all([design.publishTake(), wait(100)])
+  const text = '温柔，磁性'
+  expect(service.bodies('POST */publish')).toEqual([{ name: text, intro: text, desc: text, creator: '139' }])
+  expect(loadVoiceSlots().slots).toMatchObject([{ id: 'v9', localOnly: false, voiceType: 'voice_design' }])
+  expect(deviceStorage.json('mi-rel-user-profile')).toMatchObject({ avatar: 'me.png', phone: '139' })
+})
+
+test('the fixed character is reported as assigned only once the service has saved it', async () => {
+  const routes = { [SAVE]: { status: 'error', error: '磁盘已满' } }
+  const { target, service, toasts, wait, onAssigned } = await openStudio(routes, { id: '', name: 'a1' })
+  await Promise.all([target.assignVoiceToCharacter(voice('夜')), wait(100)])
+  expect([toasts(), onAssigned.mock.calls]).toEqual([['设置失败：磁盘已满'], []])
+
+  service.answer({ [SAVE]: { status: 'ok' } })
+  await Promise.all([target.assignVoiceToCharacter(voice('夜')), wait(100)])
+  expect(service.bodies(SAVE).at(-1)).toMatchObject({
+    agent: { setting: '主持人', voice: { source: 'mimo-clone', voice_id: '夜', name: '夜' } },
+  })
+  expect([target.rows.value[0]?.label, onAssigned.mock.calls.length]).toEqual(['当前：夜', 1])
+})
+
+test('a long recording is cut to 30 s and mixed from its first two channels', async () => {
+  const levels = [0.5, -1, 1]
+  const getChannelData = (channel: number) => new Float32Array(4500).fill(levels[channel] ?? 0)
+  vi.stubGlobal(
+    'AudioContext',
+    class {
+      decodeAudioData = async () => ({ length: 4500, sampleRate: 100, numberOfChannels: 3, getChannelData })
+      close() {}
+    },
+  )
+  const wav = await (await convertCloneSample(new File(['x'], 'me.m4a'))).arrayBuffer()
+  expect(new Int16Array(wav, 44)).toEqual(new Int16Array(3000).fill(-8192))
+})
+
+test('the sheet caches no refused preview, pauses a playing one and saves the chosen preset', async () => {
+  const speaker = fakeSpeaker()
+  const preset = ['冰糖', 'Mia', '远山'].map((name) => ({ id: name, name }))
+  const service = studioService({
+    'GET /api/mimo-tts/voices': { status: 'ok', preset },
+    'POST */speak': refused(400, { error: '不行' }),
+  })
+  const props = { agentId: 'a1', agentName: '晚' }
+  const { screen, page, tap, wait, toasts } = await mountScreen(VoiceAssignPanel, { props })
+  const tapPlayKey = async () => {
+    await page.findAll('.voice-row .icon-button').at(-1)?.trigger('click')
+    await wait(100)
+  }
+  await wait(100)
+  expect(page.findAll('.voice-row-name').map((name) => name.text())).toEqual(['冰糖', '远山'])
+  await tapPlayKey()
+  expect(toasts()).toContain('预设备试听合成失败')
+  service.answer({ 'POST */speak': () => speech() })
+  await tapPlayKey()
+  expect(speaker.sounding.size).toBe(1)
+  await tapPlayKey()
+  expect([speaker.sounding.size, speaker.played.length]).toEqual([0, 1])
+
+  await page.findAll('.voice-row-main').at(-1)?.trigger('click')
+  await tap('设为该角色语音')
+  await wait(100)
+  expect(agentStore.getAgentById('a1')?.voice).toEqual({ source: 'mimo-preset', voice_id: '远山' })
+  expect(Object.keys(screen.emitted())).toEqual(expect.arrayContaining(['assigned', 'close']))
+})

@@ -1,0 +1,64 @@
+import { type InjectionKey, inject, provide, ref } from 'vue'
+import { showToast } from '../../shell/notices/notices.ts'
+import { ttsCacheGet } from '../../shell/stores/speechCache.ts'
+import { fetchProfilePhone } from './creator.ts'
+import { ownVoicePreview, previewKey } from './previewAudio.ts'
+import { useCatalogue } from './useCatalogue.ts'
+import { useCloning } from './useCloning.ts'
+import { useDesign } from './useDesign.ts'
+import { usePreviewPlayer } from './usePreviewPlayer.ts'
+import { useDraftUpload } from './usePublishing.ts'
+import { useShelf } from './useShelf.ts'
+import { type TargetSettings, useTarget } from './useTarget.ts'
+import type { VoiceSlot } from './voiceSlots.ts'
+
+export type StudioTab = 'browse' | 'design' | 'clone' | 'mine'
+
+function createStudio(settings: TargetSettings) {
+  const tab = ref<StudioTab>('browse')
+  const shelf = useShelf()
+  const catalogue = useCatalogue(shelf)
+  const player = usePreviewPlayer()
+  void fetchProfilePhone()
+
+  const previewVoice = ({ id }: { id: string }) => player.toggle(id, () => ownVoicePreview(id))
+
+  async function draftAudio({ id }: VoiceSlot) {
+    const audio = await ttsCacheGet(previewKey(id))
+    if (!audio) showToast('该音色暂无可试听音频，发布到广场后可试听', 'info')
+    return audio
+  }
+
+  return {
+    tab,
+    openTab(next: StudioTab) {
+      tab.value = next
+    },
+    shelf,
+    catalogue,
+    player,
+    upload: useDraftUpload(shelf, catalogue),
+    design: useDesign(shelf, catalogue),
+    cloning: useCloning(catalogue),
+    target: useTarget(settings, () => [...shelf.slots.value, ...catalogue.items.value]),
+    previewVoice,
+    previewSlot: (slot: VoiceSlot) =>
+      slot.localOnly ? player.toggle(slot.id, () => draftAudio(slot)) : previewVoice(slot),
+  }
+}
+
+type Studio = ReturnType<typeof createStudio>
+const studioKey: InjectionKey<Studio> = Symbol('voice studio')
+
+/** Opens the studio and provides it to its tabs, which keep their state while another is shown. */
+export function provideStudio(settings: TargetSettings) {
+  const studio = createStudio(settings)
+  provide(studioKey, studio)
+  return studio
+}
+
+export function useStudio(): Studio {
+  const studio = inject(studioKey)
+  if (!studio) throw new Error('Only the pieces of the voice studio can use its state')
+  return studio
+}
