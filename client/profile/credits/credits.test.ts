@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { deviceStorage } from '../../kit/storage.ts'
+import { DAY_MS } from '../../kit/time.ts'
+import { fakeService } from '../../testing/fakeService.ts'
+import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
+import CreditsPage from './CreditsPage.vue'
+import { entriesOf } from './ledger.ts'
+import { pageRow } from './ledgerRows.ts'
+import { useCreditsCentre } from './useCreditsCentre.ts'
+
+const loggedIn = { 'GET /api/server/status': { logged_in: true, username: 'alice' } }
+
+test.each([
+  [{ category: 'other', desc: '每日签到奖励' }, '签到'],
+  [{ category: 'voice_call', desc: '签到' }, '实时语音'],
+  [{ category: 'constructor', raw: '购买语音包' }, '充值'],
+  [{ category: 'chat', role: '助手' }, '主聊 · 助手'],
+])('the ledger page titles %o as %s', (line, title) => {
+  expect(entriesOf([line]).map(pageRow)).toMatchObject([{ title }])
+})
+
+test('the sums of a busy week reach beyond the first page, and a falling balance has one sign', async () => {
+  const pages = ['2026-01-05 09:00:00', '2026-01-02 09:00:00', '2025-12-01 09:00:00']
+  const service = fakeService({
+    ...loggedIn,
+    'GET /api/user/credits': { credits: 1200, daily: -35 },
+    'GET /api/user/credits/ledger': ({ query }) => ({
+      log: Array.from({ length: 100 }, () => ({ amount: -3, ts: pages[Number(query.page) - 1] })),
+    }),
+  })
+  const { page, tap, wait } = await mountScreen(CreditsPage)
+  await tap('明细')
+  await wait(400)
+  expect(page.findAll('.figure-value').map((figure) => figure.text())).toEqual(['0', '-35', '300', '600'])
+  expect(page.findAll('.ledger-row')).toHaveLength(10)
+  expect(service.sent('GET */ledger')).toHaveLength(3)
+})
+
+test('a check-in refused for a broken streak offers the repair, which completes the day', async () => {
+  fakeService({
+    ...loggedIn,
+    'GET /api/afdian/checkin-status': { streak: 3 },
+    'POST /api/afdian/checkin': { ok: false, streak_broken: true },
+    'POST /api/afdian/checkin-repair': { ok: true, streak: 4, reward: 10 },
+  })
+  const { page, tap, wait } = await mountScreen(CreditsPage)
+  expect(page.get('.day.is-today').text()).toContain('4')
+  await tap('签到')
+  await tap('补签（消耗5积分）')
+  expect(page.text()).toContain('连续天数已保留 (第4天)')
+  expect(page.text()).toContain('今日已签到')
+  await wait(4000)
+  expect(page.text()).not.toContain('补签成功')
+})
+
+test.each([
+  [10, 77],
+  [31, 0],
+])('a refused balance falls back to a record %i days old: %i', async (days, credits) => {
+  fakeService({ ...loggedIn, 'GET /api/user/credits': { success: false } })
+  const { state } = await mountComposable(() => {
+    deviceStorage.setStamped('zq_credits_cache_alice', { credits: 77 }, Date.now() - days * DAY_MS)
+    return useCreditsCentre()
+  })
+  expect(state.balance.value.credits).toBe(credits)
+})
