@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { createMiddleware } from 'hono/factory'
@@ -87,6 +88,7 @@ export async function readForm(c: Context): Promise<Record<string, unknown> | un
   for (let at = bytes.indexOf(`--${boundary}`); at !== -1; at = bytes.indexOf(`--${boundary}`, at + 1)) {
     if (parts++ > mostFormParts) throw new Refusal(413, jsonLimits.small.error)
   }
+  await setImmediate() // Each step copies the whole body, so other requests get their turn in between
   const form = await new Response(body, { headers: { 'content-type': type } })
     .formData()
     .catch(() => undefined)

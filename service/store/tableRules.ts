@@ -44,7 +44,7 @@ export const neverRestored = [
 export const safeToRestore: string[] = []
 
 /** The user's preferences: a reset leaves them, and a restore only fills in what isn't set here. */
-export const settingTables = ['app_settings', 'default_tier', 'proactive_account', 'profile']
+export const settingTables = ['app_settings', 'default_tier', 'memory_pause', 'proactive_account', 'profile']
 
 /** What clearing the chat histories empties, with all that cascades from it. */
 export const chatTables = ['chat_message', 'chat_turn']

@@ -12,6 +12,7 @@ import { checkedBody, checkedForm, checkedQuery, wholeNumber } from '../../guard
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { chatArchives } from '../../store/chatArchives.ts'
+import { bytesOf } from './breathe.ts'
 import { commitConversations } from './commit.ts'
 import { type Conversation, unreadable } from './readers/conversation.ts'
 import { readFile, readText } from './readers/readFile.ts'
@@ -49,7 +50,7 @@ const titleOf = ({ title, messages }: Conversation) =>
 async function readRequest(c: Context) {
   if (c.req.header('content-type')?.startsWith('multipart/')) {
     const { file } = await checkedForm(c, Upload, { error: '请选择要导入的文件' })
-    return readFile(file.name, new Uint8Array(await file.arrayBuffer()))
+    return readFile(file.name, await bytesOf(file))
   }
   const { text, filename } = await checkedBody(c, Pasted, { large: true })
   return readText(filename.slice(-200), text)

@@ -6,6 +6,7 @@ import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
 import { chatAnalyst } from './analysis.ts'
+import { bytesOf } from './breathe.ts'
 import { OTHER } from './readers/conversation.ts'
 import { nothingFound, readFile } from './readers/readFile.ts'
 import { readScreenshot } from './screenshots.ts'
@@ -37,7 +38,7 @@ export function imports(service: Service) {
   routes.use(loggedIn)
 
   async function textOf(account: number, file: File, target: string, signal: AbortSignal) {
-    const bytes = new Uint8Array(await file.arrayBuffer())
+    const bytes = await bytesOf(file)
     if (pictureKind(bytes)) {
       return transcriptOf(await readScreenshot(service, { account, bytes, other: target || OTHER, signal }))
     }
