@@ -25,7 +25,7 @@ test('the sums of a busy week reach beyond the first page, and a falling balance
     ...loggedIn,
     'GET /api/user/credits': { credits: 1200, daily: -35 },
     'GET /api/user/credits/ledger': ({ query }) => ({
-      log: Array.from({ length: 100 }, () => ({ amount: -3, ts: pages[Number(query.page) - 1] })),
+      log: Array.from({ length: 100 }, () => ({ amount: -3, ts: pages[Number(query.get('page')) - 1] })),
     }),
   })
   const { page, tap, wait } = await mountScreen(CreditsPage)

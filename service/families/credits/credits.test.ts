@@ -71,12 +71,13 @@ test('one missed day can be repaired once; two missed days, or no credits for it
 test('the newcomer gift comes once a day, seven times, and not for an old account', async () => {
   const { made, ask, balance } = user()
   const idle = made.browser(made.logIn())
+  const balances = []
   for (const day of [1, 1, 2, 5, 9, 40, 41, 42, 43]) {
     setDay(day)
     await ask('/api/afdian/activity/newcomer-claim', {})
-    if (day === 1) expect(await balance()).toBe(50)
+    balances.push(await balance())
   }
-  expect(await balance()).toBe(350)
+  expect(balances).toEqual([50, 50, 100, 150, 200, 250, 300, 350, 350])
   expect(await idle('/api/afdian/activity/newcomer-claim', {})).toMatchObject({ success: false })
 })
 
