@@ -21,6 +21,7 @@ import { imports } from './families/imports/imports.ts'
 import { life } from './families/life/life.ts'
 import { agentMemories, userMemories } from './families/memories/memories.ts'
 import { moments } from './families/moments.ts'
+import { music } from './families/music/music.ts'
 import { persona } from './families/persona/persona.ts'
 import { privateChat } from './families/privateChat/privateChat.ts'
 import { weather } from './families/privateChat/weather.ts'
@@ -95,6 +96,7 @@ export function createApp(service: Service) {
   app.route('/api/mimo-tts', voice(service))
   app.route('/api/mimo-tts', voiceStudio(service))
   app.route('/api/image', image(service))
+  app.route('/api/music', music(service))
   app.route('/api/files', files(service))
   app.route('/api/market', market(service))
   app.route('/api/stickers', stickers(service))

@@ -44,6 +44,8 @@ export interface ServiceSettings {
   mediaStorageBase: string
   weatherBase: string
   geocodingBase: string
+  /** The public music catalogues, which the service asks itself; empty when switched off. */
+  musicBases: Record<'itunes' | 'audius' | 'radio', string>
 }
 
 const isLoopback = (host: string) => /^(localhost|::1|127(\.\d{1,3}){3})$/i.test(host)
@@ -63,6 +65,18 @@ function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
     picture: at(main, environment.PICTURE_MODEL),
     speech: at(speech, environment.SPEECH_MODEL),
     recognition: at(speech, environment.RECOGNITION_MODEL),
+  }
+}
+
+function musicBasesFrom(environment: NodeJS.ProcessEnv): ServiceSettings['musicBases'] {
+  const base = (given: string | undefined, usual: string) => {
+    const address = given || (environment.MUSIC_CATALOGUES === 'off' ? 'off' : usual)
+    return address === 'off' ? '' : withoutEnd(address)
+  }
+  return {
+    itunes: base(environment.ITUNES_BASE, 'https://itunes.apple.com'),
+    audius: base(environment.AUDIUS_BASE, 'https://api.audius.co'),
+    radio: base(environment.RADIO_BASE, 'https://all.api.radio-browser.info'),
   }
 }
 
@@ -95,5 +109,6 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),
     weatherBase: withoutEnd(environment.WEATHER_BASE || 'https://api.open-meteo.com'),
     geocodingBase: withoutEnd(environment.GEOCODING_BASE || 'https://api.bigdatacloud.net'),
+    musicBases: musicBasesFrom(environment),
   }
 }

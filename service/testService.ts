@@ -18,6 +18,7 @@ export function testService(environment: NodeJS.ProcessEnv = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
   const settings = settingsFrom({
     REPLY_PACE: '0',
+    MUSIC_CATALOGUES: 'off',
     DEVELOPER_PASSWORD: developerLogin.password,
     ...environment,
     DATA_DIR: folder,

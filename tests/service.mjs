@@ -33,6 +33,7 @@ export async function startService(settings, build = BUILD) {
       ENV_FILE: '', // No test may call the developer's own model
       MODEL_BASE_URL: '',
       SPEECH_BASE_URL: '',
+      MUSIC_CATALOGUES: 'off',
       CODES_PER_HOUR: '10000', // Every test registers a user of its own
       DEVELOPER_PASSWORD: DEVELOPER.password,
       FIRST_USER_PHONE: FIRST_USER.phone,

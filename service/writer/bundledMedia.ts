@@ -17,10 +17,10 @@ export const pictures = {
 } as const
 
 export const tunes = {
-  'before-the-rain-stops': { title: '雨停之前', artist: '旧车站', cover: 'rain-window' },
-  'first-batch': { title: '第一炉', artist: '半日面包', cover: 'croissants' },
-  'bamboo-paper': { title: '竹纸', artist: '木楼二层', cover: 'plum' },
-  'late-train': { title: '晚点的火车', artist: '邻座', cover: 'train' },
+  'before-the-rain-stops': { title: '雨停之前', artist: '旧车站', cover: 'rain-window', seconds: 33 },
+  'first-batch': { title: '第一炉', artist: '半日面包', cover: 'croissants', seconds: 26 },
+  'bamboo-paper': { title: '竹纸', artist: '木楼二层', cover: 'plum', seconds: 33 },
+  'late-train': { title: '晚点的火车', artist: '邻座', cover: 'train', seconds: 31 },
 } as const
 
 export type PictureName = keyof typeof pictures
