@@ -34,6 +34,7 @@ import { settings } from './families/settings/settings.ts'
 import { skills } from './families/skills/skills.ts'
 import { market } from './families/stickers/market.ts'
 import { stickers } from './families/stickers/stickers.ts'
+import { story } from './families/story/story.ts'
 import { feedback } from './families/support/feedback.ts'
 import { appUpdate } from './families/updates/appUpdate.ts'
 import { frontendUpdate } from './families/updates/frontendUpdate.ts'
@@ -52,6 +53,7 @@ import { limitBody } from './guards/requestBody.ts'
 import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
 import { payment, paymentAddress } from './outside/payment.ts'
+import { stockMusic, stockMusicAddress } from './outside/stockMusic.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
 import { diagnostics as records } from './store/diagnostics.ts'
@@ -113,10 +115,12 @@ export function createApp(service: Service) {
   app.route('/api/chat-import', chatImport(service))
   app.route('/api/user-memories', userMemories(service))
   app.route('/api/agent-memories', agentMemories(service))
+  app.route('/api/story', story(service))
   app.route('/api/version', version(service))
 
   app.route('/outside/cloud', cloud(service))
   app.route(paymentAddress, payment(service))
+  app.route(stockMusicAddress, stockMusic())
   app.route(storageAddress, storage(service))
 
   for (const path of ['/api/*', '/outside/*']) {

@@ -36,6 +36,7 @@ export function withAddresses(page: string, settings: ServiceSettings) {
   const addresses: Record<string, string> = {
     'cloud-service-base': settings.cloudServiceBase,
     'media-storage-base': settings.mediaStorageBase,
+    'stock-music-base': settings.stockMusicBase,
     'weather-base': settings.weatherBase,
     'geocoding-base': settings.geocodingBase,
   }

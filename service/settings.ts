@@ -43,6 +43,7 @@ export interface ServiceSettings {
   cloudServiceBase: string
   mediaStorageBase: string
   weatherBase: string
+  stockMusicBase: string
   geocodingBase: string
   /** The public music catalogues, which the service asks itself; empty when switched off. */
   musicBases: Record<'itunes' | 'audius' | 'radio', string>
@@ -107,6 +108,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     longLedger: Number(environment.SEED_LONG_LEDGER || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),
+    stockMusicBase: withoutEnd(environment.STOCK_MUSIC_BASE || '/outside/stock-music'),
     weatherBase: withoutEnd(environment.WEATHER_BASE || 'https://api.open-meteo.com'),
     geocodingBase: withoutEnd(environment.GEOCODING_BASE || 'https://api.bigdatacloud.net'),
     musicBases: musicBasesFrom(environment),

@@ -16,6 +16,8 @@ function addressFromPage(name: string): string {
 export const cloudServiceBase = addressFromPage('cloud-service-base')
 /** Base address of the object storage for pictures and published characters. */
 export const mediaStorageBase = addressFromPage('media-storage-base')
+/** Base address of the host of the stories' ambient music. */
+export const stockMusicBase = addressFromPage('stock-music-base')
 /** Base addresses of the forecast service and of the one that names a place. */
 export const weatherBase = addressFromPage('weather-base')
 export const geocodingBase = addressFromPage('geocoding-base')

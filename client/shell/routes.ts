@@ -93,7 +93,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/chat-access', name: 'ChatAccess', component: placeholder },
   { path: '/wechat', name: 'WechatBind', component: placeholder },
   { path: '/qq', name: 'QqBind', component: placeholder },
-  { path: '/story', name: 'StoryPage', component: placeholder },
+  { path: '/story', name: 'StoryPage', component: () => import('../stories/StoryPage.vue') },
   { path: '/story-plaza', name: 'StoryPlazaPage', component: placeholder },
   { path: '/my-study', name: 'MyStudyPage', component: placeholder },
   { path: '/ai-games', name: 'AiGames', component: placeholder },

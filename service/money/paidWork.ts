@@ -117,7 +117,8 @@ export function paidWork(service: Service) {
 
   /**
    * Streamed work. It is paid when `produce` returns, and a repeat then gets the same events again. It is free when
-   * `produce` throws, as an aborted model call does, or returns 'refund'.
+   * `produce` throws, as an aborted model call does, or returns 'refund'. When it returns a function, that stores
+   * the result in the transaction that makes the charge final.
    */
   function stream<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
     c: Context,
@@ -135,8 +136,11 @@ export function paidWork(service: Service) {
           if (receipt) lines += dataLine(event)
           send(event)
         }, signal)
-        if (outcome !== 'refund')
-          held.settle(() => receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE)))
+        if (outcome === 'refund') return
+        held.settle(() => {
+          if (typeof outcome === 'function') outcome()
+          receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE))
+        })
       } finally {
         held.release()
       }

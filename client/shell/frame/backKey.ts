@@ -9,13 +9,13 @@ interface BackRecord {
 }
 
 declare global {
-  interface Window extends Partial<Record<PageBackHook, () => unknown>> {
+  interface Window extends Partial<Record<PageBackHook, (() => unknown) | null>> {
     /** The phone's back key. False when the phone may act itself, which is to leave the application. */
     __rerevGoBack: () => boolean
     /** What the last back steps came upon, for reports of trouble. */
     __backLog?: BackRecord[]
     __storyView?: string
-    __storyAtList?: boolean
+    __storyAtList?: boolean | null
   }
 }
 

@@ -14,7 +14,7 @@ export interface BackSurroundings {
   /** What the hook answered; nothing when the screen hasn't installed it or it failed. */
   ask: (hook: PageBackHook) => unknown
   /** Which view the story page shows now, and whether that is its list. */
-  story: () => { view?: string; atList?: boolean }
+  story: () => { view?: string; atList?: boolean | null }
   note: (tag: string, more?: object) => void
 }
 

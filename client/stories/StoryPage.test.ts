@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { dataLines, fakeService, refused } from '../testing/fakeService.ts'
+import { mountComposable } from '../testing/mountScreen.ts'
+import { provideStoryPage } from './page/useStoryPage.ts'
+
+const turns = [
+  { role: 'user', text: '上船' },
+  { role: 'narration', text: '旧的回答' },
+]
+
+async function openStory(stream: () => unknown) {
+  const service = fakeService({
+    'GET /api/story/:id': ({ params }) => ({ story: { id: params.id, turns, state: { scene: '渡口' } } }),
+    'POST /api/story/:id/stream': stream,
+  })
+  const mounted = await mountComposable(provideStoryPage)
+  const page = mounted.state
+  await page.loadStory('a')
+  return { ...mounted, service, page, texts: () => page.state.story?.turns.map(({ text }) => text) }
+}
+
+const recorded = [
+  { type: 'narration', text: 'ab。\n' },
+  { type: 'line', name: '阿婆', text: '好' },
+  { type: 'choices', items: ['甲'] },
+  { type: 'vitals', text: '体力 -5', state: { stats: { hp: 95 } } },
+  { type: 'choices', items: ['乙'] },
+]
+
+test('entries are revealed in order, and the last choices come when the turn settles', async () => {
+  const { page, wait, texts } = await openStory(() => dataLines(recorded))
+  await page.sendTurn('看')
+  await wait(26 + 26 + 250 + 380 + 359)
+  expect(texts()?.slice(2)).toEqual(['看', 'ab。\n', '体力 -5'])
+  expect(page.state).toMatchObject({ isBusy: true, costNote: '本轮 -2 分', story: { choices: [] } })
+  await wait(1 + 44 + 360)
+  expect(page.state).toMatchObject({
+    isBusy: false,
+    story: { choices: ['乙'], state: { stats: { hp: 95 } } },
+  })
+})
+
+test('nothing of a running turn reaches the next story', async () => {
+  const { page, wait, texts } = await openStory(() => dataLines(recorded))
+  await page.sendTurn('看')
+  await page.loadStory('b')
+  await wait(5000)
+  expect([texts(), page.state.isBusy]).toEqual([['上船', '旧的回答'], false])
+})
+
+test.each([
+  ['积分不足', () => refused(403, { error: '积分不足' })],
+  ['网络断了，这句先留着', () => dataLines([], { isCut: true })],
+  ['出错了', () => dataLines([{ type: 'error' }])],
+])('a rewrite that fails with "%s" says so and brings the old answer back', async (text, answer) => {
+  const { page, wait, texts, toasts, service } = await openStory(answer)
+  page.rewriteTurn('短一点')
+  expect(texts()).toEqual(['上船'])
+  await wait(100)
+  expect(service.bodies('POST */stream')).toEqual([
+    { message: '上船', reuse_last_user: true, director: false, guide: '短一点' },
+  ])
+  expect(JSON.stringify(toasts())).toContain(text)
+  expect(texts()).toEqual(['上船', '旧的回答'])
+})
+
+test('the back key closes one thing at a time, and gives up at the list', async () => {
+  const { page } = await openStory(() => dataLines([]))
+  Object.assign(page.panels, { state: true, functions: true })
+  page.closeOneLayer()
+  expect(page.panels).toMatchObject({ state: true, functions: false })
+  expect([1, 2, 3].map(() => page.closeOneLayer())).toEqual([true, true, false])
+})

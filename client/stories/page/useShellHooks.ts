@@ -1,0 +1,69 @@
+// What the story page tells the shell: the night look, the top bar, its view and its back step.
+import { computed, nextTick, onMounted, onScopeDispose, watch } from 'vue'
+import { setRootVariable } from '../../kit/rootVariable.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { setStoryTop } from '../../shell/frame/storyTop.ts'
+import { useNightLock } from '../useNightLock.ts'
+import type { StoryCore } from './pageState.ts'
+
+const KEPT_BACK_RECORDS = 20
+
+function noteBack(tag: string, fields: object) {
+  window.__backLog ??= []
+  const log = window.__backLog
+  log.push({ tag, t: Date.now(), ...fields })
+  log.splice(0, log.length - KEPT_BACK_RECORDS)
+}
+
+function measureTopBar() {
+  const height = Math.round(document.querySelector('.page-topbar')?.getBoundingClientRect().height ?? 0)
+  if (height > 0) setRootVariable('--st-topbar-h', `${height}px`)
+}
+
+export function useShellHooks({ state, panels }: StoryCore, closeOneLayer: () => boolean) {
+  useNightLock('storypage')
+  const measureAgain = useTimeout()
+
+  function backHook() {
+    const handled = closeOneLayer()
+    noteBack('story-close', { view: state.view, handled })
+    return handled
+  }
+
+  onMounted(() => {
+    window.__storyCloseOne = backHook
+    void nextTick(measureTopBar)
+    measureAgain.start(260, measureTopBar)
+  })
+
+  watch(
+    () => state.view,
+    (view) => {
+      window.__storyView = view
+      window.__storyAtList = view === 'list'
+      noteBack('story-view', { view })
+    },
+    { immediate: true },
+  )
+
+  const barLabel = computed(() => {
+    const { view, story } = state
+    if (view !== 'story' || !story) return ''
+    return `${story.title || '故事'} · ${story.state?.finished ? '全书完' : `第 ${story.progress?.chapter || 1} 章`}`
+  })
+  watch(
+    barLabel,
+    (label) => {
+      setStoryTop(label ? { label, menu: true } : null)
+      if (label) window.__storyOpenMenu = () => (panels.functions = true)
+    },
+    { immediate: true },
+  )
+
+  onScopeDispose(() => {
+    if (window.__storyCloseOne === backHook) window.__storyCloseOne = null
+    window.__storyView = ''
+    window.__storyAtList = null
+    setStoryTop(null)
+  })
+}

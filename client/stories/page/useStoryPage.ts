@@ -1,0 +1,91 @@
+import { type InjectionKey, inject, nextTick, onMounted, provide, reactive, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { showToast } from '../../shell/notices/notices.ts'
+import { useStoryAmbient } from '../ambient/useStoryAmbient.ts'
+import { useStoryTools } from '../reading/useStoryTools.ts'
+import { useTurnControls } from '../turns/useTurnControls.ts'
+import { useTurnStream } from '../turns/useTurnStream.ts'
+import { useStoryCore } from './pageState.ts'
+import { useLibrary } from './useLibrary.ts'
+import { useOpenStory } from './useOpenStory.ts'
+import { useShellHooks } from './useShellHooks.ts'
+
+/** The panels that the back key closes, in its order: some before the card of a chapter's end, the others after it. */
+const beforeCard = ['longWorld', 'shareImage'] as const
+const afterCard = [
+  'endingBook',
+  'chronicle',
+  'shop',
+  'checkpoints',
+  'functions',
+  'state',
+  'essentials',
+] as const
+
+function createStoryPage() {
+  const route = useRoute()
+  const core = useStoryCore()
+  const { state, panels, joined } = core
+  const library = useLibrary(core)
+  const ambient = useStoryAmbient(state)
+  const stream = useTurnStream(core)
+  const ways = useOpenStory(core, stream, ambient, library.loadStoryList)
+
+  function closeOneLayer(): boolean {
+    const panel = (state.chapterEnd ? beforeCard : [...beforeCard, ...afterCard]).find((name) => panels[name])
+    if (state.isBusy) showToast('这一轮还在写，稍等一下')
+    else if (panel) panels[panel] = false
+    else if (state.chapterEnd) state.chapterEnd = undefined
+    else if (state.view === 'create' && state.wizardStep === 2) state.wizardStep = 1
+    else if (state.view === 'create') ways.openModes()
+    else if (state.view === 'modes') ways.backToList()
+    else return state.view !== 'list' && ways.leaveStory()
+    return true
+  }
+  useShellHooks(core, closeOneLayer)
+
+  function openFromQuery() {
+    const { open } = route.query
+    if (route.path === '/story' && typeof open === 'string' && open) void ways.loadStory(open)
+  }
+  watch(() => route.query.open, openFromQuery)
+
+  onMounted(async () => {
+    void Promise.all([library.loadStoryList(), library.loadOwnSkills(), library.loadPresets()])
+    await nextTick()
+    openFromQuery()
+    if (route.query.mode === 'fanfic') joined.openFanficForm?.()
+  })
+
+  return {
+    ...core,
+    ...library,
+    ...ambient,
+    ...stream,
+    ...ways,
+    ...useTurnControls(core, stream, library.loadStoryList),
+    ...useStoryTools(core),
+    closeOneLayer,
+    /** The positions in the transcript whose inner voice is shown. */
+    openInnerVoices: reactive(new Set<number>()),
+    openStateSheet() {
+      core.closeSheets()
+      panels.state = true
+    },
+  }
+}
+
+export type StoryPage = ReturnType<typeof createStoryPage>
+const key: InjectionKey<StoryPage> = Symbol('story page')
+
+export function provideStoryPage() {
+  const page = createStoryPage()
+  provide(key, page)
+  return page
+}
+
+export function useStoryPage() {
+  const page = inject(key)
+  if (!page) throw new Error('Used outside the story page')
+  return page
+}

@@ -1,0 +1,94 @@
+// The player's tools outside the story: narration length, the object from a chapter's end, props and their shop.
+import { shallowReactive } from 'vue'
+import {
+  narrationLengths,
+  type StoryProp,
+  type StoryShopItem,
+  type StoryState,
+  storyProps,
+} from '../../../contract/story.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { Refusal } from '../../shell/replies.ts'
+import type { StoryCore } from '../page/pageState.ts'
+import { refusalText, storyClient } from '../storyClient.ts'
+
+export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryCore) {
+  const shop = shallowReactive({
+    items: [] as StoryShopItem[],
+    credits: undefined as number | undefined,
+    isBuying: false,
+  })
+
+  const takeState = (id: string, after?: StoryState) => after && patchStory({ state: after }, id)
+  const readCredits = () => storyClient.credits().catch(() => undefined)
+
+  async function cycleNarrationLength() {
+    if (!state.story) return
+    const { id, narration_len } = state.story
+    const order: readonly string[] = narrationLengths
+    const next = narrationLengths[order.indexOf(narration_len) + 1] ?? 'short'
+    try {
+      await storyClient.narration(id, next)
+      patchStory({ narration_len: next }, id)
+    } catch (failure) {
+      if (failure instanceof Refusal) showToast(failure.message || '出错了', 'error')
+      else console.warn('[story] narration length not saved', failure)
+    }
+  }
+
+  async function pickBillObject(name: string) {
+    const { chapterEnd: card, story } = state
+    if (!card?.bill || card.bill.picking || card.bill.picked || !story) return
+    const whilePicking = { ...card, bill: { ...card.bill, picking: true } }
+    let picked = ''
+    state.chapterEnd = whilePicking
+    try {
+      takeState(story.id, await storyClient.billPick(story.id, name))
+      picked = name
+      showToast(`带上了「${name}」`, 'success')
+    } catch (failure) {
+      showToast(refusalText(failure, '这件东西没装上，等会儿再试'), 'error')
+    }
+    if (state.chapterEnd === whilePicking) state.chapterEnd = { ...card, bill: { ...card.bill, picked } }
+  }
+
+  async function toggleProp(key: StoryProp) {
+    const { story } = state
+    if (!story || state.isBusy) return
+    const { armedBy } = storyProps[key]
+    if (!armedBy) return showToast('这个到用的时候会自动生效，不用手动开')
+    const isOn = !story.state?.[armedBy]
+    try {
+      takeState(story.id, await storyClient.arm(story.id, key, isOn))
+      showToast(isOn ? '已开启，下一轮生效' : '已关闭', 'success')
+    } catch (failure) {
+      showToast(refusalText(failure, '开关失败'), 'error')
+    }
+  }
+
+  async function openShop() {
+    if (!state.story) return
+    closeSheets()
+    panels.shop = true
+    shop.items = await storyClient.shop(state.story.id).catch(() => [])
+    shop.credits = await readCredits()
+  }
+
+  async function buyProp({ key, name }: StoryShopItem) {
+    const id = state.story?.id
+    if (!id || shop.isBuying) return
+    shop.isBuying = true
+    try {
+      const bought = await storyClient.buy(id, key)
+      takeState(id, bought.state)
+      shop.credits = (await readCredits()) ?? shop.credits
+      showToast(bought.revived ? '续命烛点上了，你重新睁开眼' : `买到「${name}」`, 'success')
+    } catch (failure) {
+      showToast(refusalText(failure, '没买成，等会儿再试'), 'error')
+    } finally {
+      shop.isBuying = false
+    }
+  }
+
+  return { shop, cycleNarrationLength, pickBillObject, toggleProp, openShop, buyProp }
+}

@@ -1,0 +1,129 @@
+// The story service. No write is repeated by itself: the player repeats the action.
+import { fieldsOf, listOf, optionalNumber, optionalText, recordOf } from '../../contract/fields.ts'
+import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/story.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
+import { authFetch } from '../shell/authFetch.ts'
+import { Refusal } from '../shell/replies.ts'
+import { at, checked, slow } from '../shell/requestTable.ts'
+import {
+  checkpointOf,
+  collectionOf,
+  godOf,
+  mementoOf,
+  presetOf,
+  shopItemOf,
+  stateOf,
+  storyOf,
+  summaryOf,
+} from './records.ts'
+
+export const sentOnce = { retries: 0 }
+export const slowOnce = { ...slow, ...sentOnce }
+/** The same limit holds between two chunks of the stream, through the shell's watchdog. */
+const SILENCE_MS = 90_000
+
+/** Encoding leaves "." and ".." as they are, and they would lead to another path. */
+function segment(id: string) {
+  if (/^\.{0,2}$/.test(id)) throw new Refusal({ error: '没有这个故事' })
+  return id
+}
+export const storyPath = (id: string, rest = '') => at`/api/story/${segment(id)}` + rest
+
+const items =
+  <Item>(read: (item: unknown) => Item | undefined) =>
+  (reply: unknown) =>
+    listOf(recordOf(reply).items, read)
+const storyIn = (reply: unknown) => storyOf(recordOf(reply).story)
+const stateIn = (reply: unknown) => stateOf(recordOf(reply).state)
+const started = (reply: unknown) => ({
+  story: storyIn(reply),
+  warning: optionalText(recordOf(reply).warning),
+})
+
+function mementosIn(reply: unknown) {
+  const { mementos } = recordOf(reply)
+  if (!Array.isArray(mementos)) throw new Refusal(reply)
+  return mementos.map(mementoOf)
+}
+
+export const storyClient = {
+  list: checked(items(summaryOf), () => ['GET', '/api/story/list']),
+  presets: checked(items(presetOf), () => ['GET', '/api/story/presets']),
+  rooms: checked(items(presetOf), () => ['GET', '/api/story/rooms']),
+  read: checked(storyIn, (id: string) => ['GET', storyPath(id)]),
+  checkpoints: checked(items(checkpointOf), (id: string) => ['GET', storyPath(id, '/checkpoints')]),
+  shop: checked(items(shopItemOf), (id: string) => ['GET', storyPath(id, '/shop')]),
+  credits: checked(
+    (reply) => optionalNumber(recordOf(reply).credits),
+    () => ['GET', '/api/user/credits'],
+  ),
+  collection: checked(
+    (reply) => fieldsOf(recordOf(reply).stats) && collectionOf(reply),
+    () => ['GET', '/api/story/collection'],
+  ),
+
+  create: checked(started, (body: object) => ['POST', '/api/story/create', body], slowOnce),
+  startRoom: checked(
+    started,
+    (room: string) => ['POST', at`/api/story/rooms/${segment(room)}/start`],
+    slowOnce,
+  ),
+  undo: checked(storyIn, (id: string) => ['POST', storyPath(id, '/undo'), {}], sentOnce),
+  restore: checked(
+    storyIn,
+    (id: string, checkpoint_id: string) => ['POST', storyPath(id, '/restore'), { checkpoint_id }],
+    sentOnce,
+  ),
+  narration: checked(
+    recordOf,
+    (id: string, len: NarrationLength) => ['POST', storyPath(id, '/narration'), { len }],
+    sentOnce,
+  ),
+  arm: checked(
+    stateIn,
+    (id: string, key: StoryProp, on: boolean) => ['POST', storyPath(id, '/arm'), { key, on }],
+    sentOnce,
+  ),
+  buy: checked(
+    (reply) => ({ state: stateIn(reply), revived: recordOf(reply).revived === true }),
+    (id: string, key: StoryProp) => ['POST', storyPath(id, '/buy'), { key }],
+    sentOnce,
+  ),
+  billPick: checked(
+    (reply) => stateIn(recordOf(reply).story),
+    (id: string, pick: string) => ['POST', storyPath(id, '/bill-pick'), { pick }],
+    sentOnce,
+  ),
+  attach: checked(
+    (reply) => ({ state: stateIn(reply), god: godOf(recordOf(reply).god) }),
+    (id: string, name: string) => ['POST', storyPath(id, '/attach'), { name }],
+    sentOnce,
+  ),
+  editCast: checked(storyIn, (id: string, edit: object) => ['POST', storyPath(id, '/cast'), edit], sentOnce),
+  feedback: checked(
+    recordOf,
+    (id: string, vote: 'up' | 'down') => ['POST', storyPath(id, '/feedback'), { vote }],
+    sentOnce,
+  ),
+  addMemento: checked(
+    mementosIn,
+    (memento: Memento) => ['POST', '/api/story/collection/memento', memento],
+    sentOnce,
+  ),
+  removeMemento: checked(
+    mementosIn,
+    (story: string, ch: number) => ['DELETE', '/api/story/collection/memento', { story, ch }],
+    sentOnce,
+  ),
+
+  stream: (id: string, request: StoryTurnRequest, signal: AbortSignal) =>
+    authFetch(
+      storyPath(id, '/stream'),
+      { ...jsonPost(request), signal },
+      { ...sentOnce, silent: true, timeout: SILENCE_MS },
+    ),
+}
+
+/** The service's own words for a refusal, else the fixed text. */
+export const refusalText = (failure: unknown, fallback: string) =>
+  (failure instanceof Refusal && failure.message) || fallback

@@ -1,0 +1,140 @@
+import { nextTick } from 'vue'
+import type { StoryCheckpoint } from '../../../contract/story.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { Refusal } from '../../shell/replies.ts'
+import { hasPlayerTurn } from '../page/derived.ts'
+import type { StoryCore } from '../page/pageState.ts'
+import { refusalText, storyClient } from '../storyClient.ts'
+import { resumeTypewriter } from './typewriterClick.ts'
+import type { TurnStream } from './useTurnStream.ts'
+
+export function useTurnControls(
+  core: StoryCore,
+  { sendTurn, isTypewriterOn }: TurnStream,
+  loadStoryList: () => unknown,
+) {
+  const { state, panels, joined, patchStory, scrollToEnd } = core
+  const latestCheckpoints = useLatest()
+  /** A second tap must not take back a second turn. */
+  let isGoingBack = false
+  const idleStory = () => (state.isBusy || isGoingBack ? undefined : state.story)
+
+  function sendInput() {
+    const text = state.input.trim()
+    if (!text || !idleStory()) return
+    state.input = ''
+    void sendTurn(text)
+  }
+
+  function pickChoice(choice: string) {
+    if (!idleStory()) return
+    state.input = choice
+    sendInput()
+  }
+
+  function pickPitch(pitch: string) {
+    if (!idleStory()) return
+    patchStory({ pitches: [] })
+    void sendTurn(pitch, false, { pitch_pick: true })
+  }
+
+  function addToInput(text: string) {
+    if (state.isBusy || state.story?.state?.dead || !text) return
+    state.input = [state.input.trimEnd(), text].filter(Boolean).join(' ')
+    panels.state = false
+    void nextTick().then(() => joined.focusInput?.())
+  }
+
+  function rewriteTurn(guide: string) {
+    if (!idleStory()) return
+    if (hasPlayerTurn(state.story)) void sendTurn('', true, guide ? { guide } : {})
+    else showToast('还没有可以重写的一轮', 'error')
+  }
+
+  async function undoTurn() {
+    const id = idleStory()?.id
+    if (!id) return
+    isGoingBack = true
+    try {
+      patchStory((await storyClient.undo(id)) ?? {}, id)
+      scrollToEnd()
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) showToast('回退失败', 'error')
+    } finally {
+      isGoingBack = false
+    }
+  }
+
+  async function openCheckpoints() {
+    const id = state.story?.id
+    if (!id) return
+    const wasOpen = panels.checkpoints
+    core.closeSheets()
+    if (wasOpen) return
+    panels.checkpoints = true
+    const isLatest = latestCheckpoints.begin()
+    const checkpoints = await storyClient.checkpoints(id).catch(() => [])
+    if (isLatest() && state.story?.id === id) state.checkpoints = checkpoints.toReversed()
+  }
+
+  async function restoreCheckpoint({ id: checkpoint, free, label }: StoryCheckpoint) {
+    const id = idleStory()?.id
+    if (!id) return
+    isGoingBack = true
+    try {
+      patchStory((await storyClient.restore(id, checkpoint)) ?? {}, id)
+      state.possessed = state.story?.god?.attach ?? ''
+      panels.checkpoints = false
+      showToast(`${free ? '' : '烧了一颗时光砂，'}回到「${label || '节点'}」`, 'success')
+      scrollToEnd()
+      loadStoryList()
+    } catch (failure) {
+      showToast(refusalText(failure, '回溯失败'), 'error')
+    } finally {
+      isGoingBack = false
+    }
+  }
+
+  /** Plays as a cast member, or as oneself for the empty name. */
+  async function attachAs(name: string) {
+    const id = idleStory()?.id
+    if (!id) return
+    try {
+      const { state: after, god } = await storyClient.attach(id, name)
+      patchStory({ ...(after && { state: after }), ...(god && { god }) }, id)
+      const played = after?.attach ?? name
+      showToast(played ? `你现在是「${played}」，直接以 TA 的身份说话` : '回到你自己', 'success')
+    } catch (failure) {
+      showToast(refusalText(failure, '切换身份失败'), 'error')
+    }
+  }
+
+  function dismissFront() {
+    state.isFrontDismissed = true
+    if (state.story) deviceStorage.setText(`st_front_${state.story.id}`, '1')
+  }
+
+  function toggleTypewriter() {
+    isTypewriterOn.value = !isTypewriterOn.value
+    if (state.story) deviceStorage.setText(`st_typer_${state.story.id}`, isTypewriterOn.value ? '1' : '0')
+    if (isTypewriterOn.value) resumeTypewriter()
+  }
+
+  return {
+    sendInput,
+    pickChoice,
+    pickPitch,
+    addToInput,
+    rewriteTurn,
+    undoTurn,
+    openCheckpoints,
+    restoreCheckpoint,
+    attachAs,
+    dismissFront,
+    toggleTypewriter,
+    goToPlace: (place: string) => addToInput(`去「${place}」`),
+    takeOutObject: (object: string) => addToInput(`拿出《${object}》`),
+  }
+}

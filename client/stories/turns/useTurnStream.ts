@@ -1,0 +1,193 @@
+// Sends a turn, and applies its stream to the open story.
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import type { StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
+import { readDataLines } from '../../kit/dataLines.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { restoreAmbientLevel } from '../ambient/ambientPlayer.ts'
+import type { StoryCore } from '../page/pageState.ts'
+import { eventOf } from '../records.ts'
+import { storyClient } from '../storyClient.ts'
+import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
+import { createReveal } from './reveal.ts'
+import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
+
+/** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
+export type TurnResult = 'done' | 'failed' | 'broken' | 'left'
+
+export function useTurnStream({ state, panels, joined, patchStory, scrollToEnd }: StoryCore) {
+  const isTypewriterOn = ref(true)
+  /** The entry being revealed. Its text so far is kept apart, so that a character redraws one entry only. */
+  const revealing = shallowRef<StoryTurn>()
+  const revealedText = ref('')
+  const [waitTimer, costTimer, checkTimer, scrollTimer] = [
+    useTimeout(),
+    useTimeout(),
+    useTimeout(),
+    useTimeout(),
+  ]
+  let request: AbortController | undefined
+  let isStreamDone = false
+  let pendingChoices: string[] | undefined
+  let afterReveal: (() => Promise<void>) | undefined
+
+  const append = (turn: StoryTurn) => patchStory({ turns: [...(state.story?.turns ?? []), turn] })
+
+  const reveal = createReveal(useTimeout(), {
+    begin(turn) {
+      state.isWaiting = false
+      revealing.value = turn
+      revealedText.value = ''
+      append(turn)
+      scrollToEnd()
+    },
+    show(turn, shown, count) {
+      revealedText.value = shown
+      if (count % 2 === 0) scrollToEnd()
+      if (isTypewriterOn.value && turn.role === 'narration') typewriterClick()
+    },
+    finish() {
+      revealing.value = undefined
+      restoreAmbientLevel()
+      scrollToEnd()
+    },
+    idle: settle,
+  })
+
+  function settle() {
+    if (!reveal.isIdle()) return
+    if (pendingChoices) {
+      patchStory({ choices: pendingChoices })
+      pendingChoices = undefined
+      scrollToEnd()
+    }
+    if (!isStreamDone) return
+    isStreamDone = false
+    state.isBusy = false
+    void afterReveal?.()
+  }
+
+  /** Ends whatever turn is running; nothing of it reaches the story that is opened next. */
+  function resetTurn() {
+    request?.abort()
+    reveal.reset()
+    waitTimer.stop()
+    revealing.value = pendingChoices = afterReveal = undefined
+    isStreamDone = state.isBusy = state.isWaiting = false
+    state.check = undefined
+    restoreAmbientLevel()
+  }
+  onScopeDispose(resetTurn)
+
+  function countWait(seconds: number) {
+    state.waitedSeconds = seconds
+    waitTimer.start(1000, () => countWait(seconds + 1))
+  }
+
+  function showEffectOf(event: StoryStreamEvent) {
+    switch (event.type) {
+      case 'narration':
+        return reveal.add(turnOf('narration', event.text))
+      case 'line':
+        return reveal.add(turnOf('char', event.text, event.name, event.inner))
+      case 'choices':
+        pendingChoices = event.items
+        return settle()
+      case 'prop_use':
+      case 'items':
+      case 'rels':
+      case 'vitals':
+      case 'flags':
+      case 'pitches':
+        return scrollToEnd()
+      case 'book_end':
+        panels.finale = true
+        joined.keepFinalMemento?.({ isSilent: false })
+        return scrollTimer.start(120, scrollToEnd)
+      case 'god_end':
+        return scrollTimer.start(120, scrollToEnd)
+      case 'check':
+        state.check = event.check
+        state.isCheckRolling = true
+        return checkTimer.start(420, () => (state.isCheckRolling = false))
+      case 'revive':
+        return showToast(event.text || '续命烛救了你一次', 'success')
+      case 'died':
+        return showToast('你倒下了。用一颗时光砂退回上一轮，或者买一支续命烛。', 'error')
+      case 'chapter_end':
+        state.chapterEnd = chapterEndCardOf(event)
+    }
+  }
+
+  /** Reads the reply to its end. `problem` is what to tell the player, when it didn't end well. */
+  async function readTurn(id: string, body: StoryTurnRequest, signal: AbortSignal) {
+    const reply: { hasText: boolean; problem?: string } = { hasText: false }
+
+    function take(value: unknown) {
+      const event = eventOf(value)
+      if (!event || signal.aborted || !state.story) return
+      if (event.type === 'error') reply.problem = event.message || '出错了'
+      if (!reply.hasText && (event.type === 'narration' || event.type === 'line')) {
+        reply.hasText = true
+        state.costNote = '本轮 -2 分'
+        costTimer.start(2800, () => (state.costNote = ''))
+      }
+      state.story = foldEvent(state.story, event)
+      showEffectOf(event)
+      joined.eventTaken?.(event)
+    }
+
+    const response = await storyClient.stream(id, body, signal).catch(() => undefined)
+    if (response && !response.ok)
+      reply.problem = textOf(recordOf(await response.json().catch(() => undefined)).error) || '出错了'
+    else if (!(await readDataLines(response?.body ?? null, take).catch(() => false)))
+      reply.problem ??= '网络断了，这句先留着'
+    return reply
+  }
+
+  /** A failed rewrite has taken the old answer off the screen, and the service still holds it. */
+  async function readAgain(id: string, signal: AbortSignal) {
+    const story = await storyClient.read(id).catch(() => undefined) // The failure has been told already
+    if (story && !signal.aborted) patchStory(story, id)
+  }
+
+  async function sendTurn(
+    text: string,
+    isRewrite = false,
+    extra: Partial<StoryTurnRequest> = {},
+  ): Promise<TurnResult> {
+    const { story } = state
+    const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
+    if (!story || (isRewrite && last < 0)) return 'failed'
+    const message = isRewrite ? (story.turns[last]?.text ?? '') : text
+    const body = { message, reuse_last_user: isRewrite, director: state.isDirector, ...extra }
+    joined.turnSent?.(body)
+
+    resetTurn()
+    request = new AbortController()
+    const { signal } = request
+    state.isBusy = state.isWaiting = true
+    countWait(0)
+    if (isTypewriterOn.value) resumeTypewriter()
+    patchStory({ choices: [], turns: isRewrite ? story.turns.slice(0, last + 1) : story.turns })
+    if (!isRewrite && message)
+      append(
+        story.god && state.possessed ? turnOf('char', message, state.possessed) : turnOf('user', message),
+      )
+    scrollToEnd()
+
+    const { hasText, problem } = await readTurn(story.id, body, signal)
+    if (signal.aborted) return 'left'
+    if (problem) showToast(problem, 'error')
+    if (problem && isRewrite) afterReveal = () => readAgain(story.id, signal)
+    waitTimer.stop()
+    state.isWaiting = false
+    isStreamDone = true
+    settle()
+    return problem ? (hasText ? 'broken' : 'failed') : 'done'
+  }
+
+  return { sendTurn, resetTurn, revealing, revealedText, isTypewriterOn }
+}
+export type TurnStream = ReturnType<typeof useTurnStream>

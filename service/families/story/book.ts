@@ -1,0 +1,112 @@
+// A stored book as the client sees it, and the small rules that every kind of turn shares.
+import type { StoryProp, StoryRecord, StoryState, StorySummary, StoryTurn } from '../../../contract/story.ts'
+import type { ChapterOutline, Play, StoryBook } from '../../store/storyBook.ts'
+
+export const entry = (role: StoryTurn['role'], text: string, name = '', inner = ''): StoryTurn => ({
+  role,
+  name,
+  text,
+  inner,
+})
+
+export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export const namesOf = ({ cast }: Pick<StoryBook, 'cast'>) => cast.map(({ name }) => name)
+
+/** Puts the cast's present names into a text of the outline. */
+export const withCast = (book: Pick<StoryBook, 'cast'>, text: string) =>
+  text.replace(/\{(\d)\}/g, (_mark, place: string) => book.cast[Number(place)]?.name ?? '那个人')
+
+/** The outline of a chapter (from 1), with names filled in; undefined past the last one and in a room. */
+export function chapterOf(
+  book: Pick<StoryBook, 'cast' | 'outline'>,
+  number: number,
+): ChapterOutline | undefined {
+  const outline = book.outline.chapters[number - 1]
+  if (!outline) return
+  const fill = (text: string) => withCast(book, text)
+  const { title, goal, crisis, flag, facts, locations, objects } = outline
+  return {
+    title: fill(title),
+    goal: fill(goal),
+    crisis: fill(crisis),
+    flag,
+    facts: facts.map(fill),
+    locations: locations.map(fill),
+    objects: objects.map(fill),
+  }
+}
+
+export const factId = (chapter: number, place: number) => `${chapter}-${place + 1}`
+
+export const factsOf = (book: StoryBook, chapter: number) =>
+  (chapterOf(book, chapter)?.facts ?? []).map((text, place) => ({ id: factId(chapter, place), text }))
+
+export const openingChoices = ({ locations, goal }: ChapterOutline) => [
+  ...locations.slice(0, 2).map((place) => `去「${place}」看看`),
+  `找人聊聊，${goal}`,
+]
+
+export const countOf = (state: StoryState, prop: StoryProp) => state.props[prop] ?? 0
+
+export function addProp(state: StoryState, prop: StoryProp, count: number) {
+  state.props[prop] = countOf(state, prop) + count
+}
+
+/** Carries renamed cast members over into the state. */
+export function renameIn({ state }: Play, newNames: Map<string, string>) {
+  const renamed = (name: string) => newNames.get(name) ?? name
+  const rekeyed = <Value>(map: Record<string, Value>) =>
+    Object.fromEntries(Object.entries(map).map(([name, value]) => [renamed(name), value]))
+  state.attach = renamed(state.attach)
+  state.present = state.present.map(renamed)
+  state.relations = rekeyed(state.relations)
+  state.mood = rekeyed(state.mood)
+}
+
+export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
+  const { outline, play, rewarded: _rewarded, ...fields } = book
+  const { state, flags, chronicle, choices, pitches, essentials, finale, god } = play
+  const allFlags = outline.chapters.map(({ flag }) => flag)
+  return {
+    ...fields,
+    turns,
+    state,
+    chronicle,
+    choices,
+    pitches,
+    essentials,
+    finale,
+    god,
+    chapter: state.chapter,
+    progress: { chapter: state.chapter, flags },
+    status: state.finished ? 'finished' : 'playing',
+    chapter_plan: outline.chapters.map((_chapter, place) => ({
+      title: chapterOf(book, place + 1)?.title ?? '',
+      locations: chapterOf(book, place + 1)?.locations ?? [],
+      facts: factsOf(book, place + 1),
+    })),
+    ending_plan: [
+      { key: 'good', title: outline.endings.good.title, hint: '', requires: allFlags },
+      { key: 'neutral', title: outline.endings.neutral.title, hint: '', requires: [] },
+      { key: 'bad', title: outline.endings.bad.title, hint: '', requires: [] },
+    ],
+  }
+}
+
+export function summaryOf(book: StoryBook, updatedAt: number): StorySummary {
+  const { id, title, kind, cover_line, cover, cover_url, preset_id, play } = book
+  return {
+    id,
+    title,
+    kind,
+    cover_line,
+    cover,
+    cover_url,
+    preset_id,
+    chapter: play.state.chapter,
+    cast: namesOf(book),
+    turn_count: play.rounds,
+    updated_at: Math.floor(updatedAt / 1000),
+  }
+}

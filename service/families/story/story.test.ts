@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import type { StoryCheckpoint, StoryRecord, StoryStreamEvent } from '../../../contract/story.ts'
+import { testPeer } from '../../engines/testPeer.ts'
+import { presets } from '../../seeds/stories/presets.ts'
+import { rooms } from '../../seeds/stories/rooms.ts'
+import { credits } from '../../store/credits.ts'
+import { testService } from '../../testService.ts'
+
+async function begin(path: string, body: object, environment = {}) {
+  const made = testService(environment)
+  const login = made.logIn(500)
+  const call = made.browser(login)
+  const { id } = (await call(path, body)).story as StoryRecord
+  const at = (rest: string, sent?: object) => call(`/api/story/${id}${rest}`, sent)
+  async function turn(request: object) {
+    const response = await made.ask(`/api/story/${id}/stream`, {
+      method: 'POST',
+      headers: login.headers,
+      body: JSON.stringify(request),
+    })
+    return [...(await response.text()).matchAll(/^data: (\{.*)$/gm)].map(
+      ([, json = '']) => JSON.parse(json) as StoryStreamEvent,
+    )
+  }
+  const read = async () => (await at('')).story as StoryRecord
+  return { made, id, call, at, turn, read, balance: () => made.store.use(credits).balance(login.account) }
+}
+const ferry = (environment = {}) => begin('/api/story/create', { preset_id: 'ferry' }, environment)
+
+test.each([
+  ...presets.map(({ id }) => ({ preset_id: id })),
+  { world: { premise: '雪夜的山庄' }, cast: [{ name: '管家' }] },
+])('%j is played to an ending without a model', async (body) => {
+  const { turn, read, call, balance } = await begin('/api/story/create', body)
+  for (let round = 0; round < 9; round++) await turn({ message: '四处看看' })
+  const story = await read()
+  expect(story).toMatchObject({ status: 'finished', chronicle: { length: 3 } })
+  expect(JSON.stringify(story)).not.toMatch(/\{\d\}/)
+  expect(await turn({ message: '再来' })).toEqual([])
+  expect(balance()).toBe(482)
+  expect(await call('/api/story/collection')).toMatchObject({
+    stats: { total: 3 },
+    books: [{ id: story.id }],
+  })
+})
+
+test.each(rooms)('the truth of $id comes out through those who know it', async ({ id, cast, outline }) => {
+  const { turn, at } = await begin(`/api/story/rooms/${id}/start`, {})
+  expect(await turn({ reveal: true })).toEqual([])
+  for (const { who } of outline.layers ?? []) {
+    await at('/attach', { name: cast[who]?.name })
+    await turn({ message: '说吧' })
+  }
+  expect(await turn({ reveal: true })).toContainEqual({ type: 'god_end', ending: 'good' })
+})
+
+test('a rewrite replaces the last answer, an undo removes the turn, and bought props stay', async () => {
+  const { turn, read, at } = await ferry()
+  const opening = await read()
+  await turn({ message: '问问阿婆' })
+  const once = await read()
+  await turn({ message: '问问阿婆', reuse_last_user: true })
+  expect((await read()).turns).toEqual(once.turns)
+  await at('/buy', { key: 'dice' })
+  expect((await at('/undo', {})).story).toEqual({
+    ...opening,
+    state: { ...opening.state, props: { dice: 1 } },
+  })
+})
+
+test('going back within a chapter burns sand, and follows a renamed cast', async () => {
+  const { turn, at } = await ferry()
+  await turn({ message: '问问阿婆' })
+  await turn({ message: '等一等' })
+  await at('/cast', { cast: [{ index: 1, name: '白露' }] })
+  const [first, second] = (await at('/checkpoints')).items as StoryCheckpoint[]
+  expect([first?.free, second?.free]).toEqual([true, false])
+  expect(await at('/restore', { checkpoint_id: second?.id })).toMatchObject({ status: 400 })
+  await at('/buy', { key: 'sand' })
+  const { state } = (await at('/restore', { checkpoint_id: second?.id })).story as StoryRecord
+  expect([state?.props, state?.relations]).toEqual([{ sand: 0 }, { 陈船夫: 0, 白露: 1 }])
+})
+
+test('harm ends in a fall, and a bought candle revives', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/此前/, {
+    content: '```json\n{"type":"narration","text":"浪打过来}"}\n{"type":"outcome","hp":-999}\n```',
+  })
+  const { turn, at, read } = await ferry(environment)
+  const events: StoryStreamEvent[] = []
+  for (let round = 0; round < 6; round++) events.push(...(await turn({ message: '等' })))
+  expect(events.filter(({ type }) => type === 'died')).toHaveLength(1)
+  expect(await at('/buy', { key: 'candle' })).toMatchObject({ revived: true })
+  expect((await read()).state).toMatchObject({ dead: false, stats: { hp: 40 } })
+})
+
+test('an answer that is malformed twice stores nothing and costs nothing', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: '{"type":"narration","text":"雾更浓了"}\n{"type":"line"}' })
+  const { turn, read, balance } = await ferry(environment)
+  const before = await read()
+  expect((await turn({ message: '上船' })).map(({ type }) => type)).toEqual(['narration', 'error'])
+  expect(JSON.stringify(peer.getLastRequest()?.body)).toContain('格式不对')
+  expect([await read(), balance()]).toEqual([before, 500])
+})
+
+test("another account's story can't be read", async () => {
+  const { made, id } = await ferry()
+  expect(await made.browser(made.logIn())(`/api/story/${id}`)).toMatchObject({ status: 404 })
+})

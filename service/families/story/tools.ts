@@ -1,0 +1,139 @@
+// What the player changes between turns: props, the object from a chapter's end, whom they play, names, settings.
+import { type Context, Hono } from 'hono'
+import * as v from 'valibot'
+import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../../contract/story.ts'
+import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import { paidWork } from '../../money/paidWork.ts'
+import type { Service } from '../../service.ts'
+import { stories } from '../../store/stories.ts'
+import type { StoryBook } from '../../store/storyBook.ts'
+import { addProp, countOf, namesOf, renameIn } from './book.ts'
+import { storyShelf } from './shelf.ts'
+import { REVIVED_HP, revive } from './turnRules.ts'
+
+const offers: Record<StoryProp, { price: number; desc: string }> = {
+  candle: { price: 10, desc: `倒下时自动点上，带着 ${REVIVED_HP} 点体力站起来` },
+  sand: { price: 6, desc: '回到走过的任何一轮' },
+  dice: { price: 4, desc: '下一次判定多加 5 点' },
+  hint: { price: 4, desc: '下一轮看清一件事，也听得见所有人的心声' },
+  ward: { price: 5, desc: '替你挡下一次受伤' },
+}
+
+const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
+const PropKey = v.picklist(propKeys)
+const CastEdit = v.object({
+  cast: v.array(v.object({ index: v.number(), name: words(24), avatar: v.optional(words(16), '') })),
+  player: v.optional(v.object({ name: words(24), avatar: v.optional(words(16), '') })),
+})
+
+export function storyTools(service: Service) {
+  const shelf = storyShelf(service)
+  const pay = paidWork(service)
+  const routes = new Hono<AuthEnv>()
+  const change = (c: Context, apply: (book: StoryBook) => object) => pay.once(c, () => shelf.change(c, apply))
+
+  routes.get('/:id/shop', loggedIn, (c) => {
+    shelf.read(c)
+    return c.json({
+      items: propKeys.map((key) => ({
+        key,
+        mark: storyProps[key].mark,
+        name: storyProps[key].name,
+        ...offers[key],
+      })),
+    })
+  })
+
+  routes.post('/:id/buy', loggedIn, async (c) => {
+    const { key } = await checkedBody(c, v.object({ key: PropKey }))
+    const bill = {
+      price: offers[key].price,
+      category: 'game',
+      note: `故事 · ${storyProps[key].name}`,
+      role: shelf.read(c).title,
+    } as const
+    return pay.purchase(c, bill, () =>
+      shelf.change(c, ({ play: { state, god } }) => {
+        if (god && key !== 'sand') throw new Refusal(400, '附身局里只用得上时光砂')
+        const revived = key === 'candle' && state.dead
+        if (revived) revive(state)
+        else addProp(state, key, 1)
+        return { state, revived }
+      }),
+    )
+  })
+
+  routes.post('/:id/arm', loggedIn, async (c) => {
+    const { key, on } = await checkedBody(c, v.object({ key: PropKey, on: v.boolean() }))
+    return change(c, ({ play: { state } }) => {
+      const { armedBy, name } = storyProps[key]
+      if (!armedBy) throw new Refusal(400, '这个到用的时候会自动生效，不用手动开')
+      if (on && countOf(state, key) === 0) throw new Refusal(400, `身上没有${name}`)
+      state[armedBy] = on
+      return { state }
+    })
+  })
+
+  routes.post('/:id/narration', loggedIn, async (c) => {
+    const { len } = await checkedBody(c, v.object({ len: v.picklist(narrationLengths) }))
+    return change(c, (book) => {
+      book.narration_len = len
+      return { ok: true }
+    })
+  })
+
+  routes.post('/:id/bill-pick', loggedIn, async (c) => {
+    const { pick } = await checkedBody(c, v.object({ pick: v.string() }))
+    return change(c, ({ play }) => {
+      if (!play.offered.includes(pick)) throw new Refusal(400, '这件东西已经带不走了')
+      play.offered = []
+      play.state.items.push(pick)
+      return { story: { state: play.state } }
+    })
+  })
+
+  routes.post('/:id/attach', loggedIn, async (c) => {
+    const { name } = await checkedBody(c, v.object({ name: v.string() }))
+    return change(c, (book) => {
+      const { state, god } = book.play
+      if (name && !namesOf(book).includes(name)) throw new Refusal(400, '这一卷里没有这个人')
+      if (name && god?.ending) throw new Refusal(400, '这一局已经散了')
+      if (name && god?.budget === 0) throw new Refusal(400, '这一局借完了，只能看')
+      if (god && god.attach !== name) Object.assign(god, { attach: name, used: 0 })
+      state.attach = name
+      return { state, god }
+    })
+  })
+
+  routes.post('/:id/cast', loggedIn, async (c) => {
+    const { cast, player } = await checkedBody(c, CastEdit)
+    return change(c, (book) => {
+      if (book.play.god) throw new Refusal(400, '附身局里不能改名字')
+      const oldNames = namesOf(book)
+      for (const { index, name, avatar } of cast) {
+        const member = book.cast[index]
+        if (member) Object.assign(member, { name, avatar })
+      }
+      const names = namesOf(book)
+      if (names.includes('')) throw new Refusal(400, '角色名字不能空着')
+      if (new Set(names).size < names.length) throw new Refusal(400, '两个角色不能同名')
+      const newNames = new Map(oldNames.map((name, place) => [name, names[place] ?? name]))
+      renameIn(book.play, newNames)
+      service.store.use(stories).renameSpeakers(book.id, newNames)
+      if (player) book.world.player = { role: book.world.player?.role ?? '', ...player }
+      return { story: shelf.whole(book) }
+    })
+  })
+
+  routes.post('/:id/feedback', loggedIn, async (c) => {
+    const { vote } = await checkedBody(c, v.object({ vote: v.picklist(['up', 'down']) }))
+    return change(c, (book) => {
+      book.feedback = vote
+      return { ok: true }
+    })
+  })
+
+  return routes
+}

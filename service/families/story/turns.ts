@@ -1,0 +1,188 @@
+// Playing a turn, and the ways back: rewrite, undo and checkpoints.
+import { Hono } from 'hono'
+import * as v from 'valibot'
+import {
+  type StoryCheckpoint,
+  type StoryStreamEvent,
+  type StoryTurnRequest,
+  storyProps,
+} from '../../../contract/story.ts'
+import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
+import { checkedBody } from '../../guards/checkedBody.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import { paidWork } from '../../money/paidWork.ts'
+import { seededRandom } from '../../random.ts'
+import type { Service } from '../../service.ts'
+import { type Checkpoint, stories } from '../../store/stories.ts'
+import type { StoryBook } from '../../store/storyBook.ts'
+import { addProp, countOf, namesOf } from './book.ts'
+import { narrate } from './narrate.ts'
+import { turnPrompt } from './prompts.ts'
+import { beginRoomTurn, finishRoomTurn, objectionInRoom } from './roomRules.ts'
+import { beingWritten, rewind, storyShelf } from './shelf.ts'
+import { Turn } from './turn.ts'
+import { beginTurn, finishTurn } from './turnRules.ts'
+
+const TURN_PRICE = 2
+/** How many entries of the transcript the model is shown. */
+const REMEMBERED = 40
+
+const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
+const flag = v.optional(v.boolean(), false)
+const Card = v.nullish(v.object({ name: words(24), text: v.pipe(words(300), v.nonEmpty()) }))
+const TurnBody = v.object({
+  message: v.optional(words(2000), ''),
+  reuse_last_user: flag,
+  director: flag,
+  pitch_pick: flag,
+  reveal: flag,
+  guide: v.optional(words(300)),
+  direct: v.optional(words(300)),
+  whisper: Card,
+  plant: Card,
+})
+const Restore = v.object({ checkpoint_id: v.pipe(v.union([v.string(), v.number()]), v.transform(Number)) })
+
+function objectionTo(book: StoryBook, request: StoryTurnRequest) {
+  const { state, god } = book.play
+  if (state.finished) return '这一卷已经走完了'
+  if (state.dead) return '你已经倒下了，先回档或者买一支续命烛'
+  return god && objectionInRoom(book, god, request)
+}
+
+/** Standing, the start of a chapter is free. Fallen, only the fall rule "chapter" spares the sand. */
+function isFree({ play: { state }, fall_rule }: StoryBook, checkpoint: Checkpoint) {
+  return state.dead
+    ? fall_rule === 'chapter' && checkpoint.play.state.chapter === state.chapter
+    : checkpoint.opensChapter
+}
+
+function listed(book: StoryBook, checkpoint: Checkpoint): StoryCheckpoint {
+  const { state, tally } = checkpoint.play
+  return {
+    id: String(checkpoint.id),
+    label: `${book.play.god ? '' : `第 ${state.chapter} 章 · `}第 ${tally.turns + 1} 轮之前`,
+    free: isFree(book, checkpoint),
+    scene: state.scene,
+    goal: state.goal,
+  }
+}
+
+export function storyTurns(service: Service) {
+  const { store } = service
+  const stored = store.use(stories)
+  const shelf = storyShelf(service)
+  const pay = paidWork(service)
+  const writing = store.use(beingWritten)
+  const routes = new Hono<AuthEnv>()
+
+  const beforeLastAction = (book: StoryBook) => stored.checkpoints(book.id).findLast(({ message }) => message)
+
+  /**
+   * Takes the last turn back in memory, with the props it used. When the player's last message never arrived here,
+   * there is nothing to take back, and it is played as a new turn.
+   */
+  function takeBackForRewrite(book: StoryBook, request: StoryTurnRequest) {
+    const last = book.play.god ? undefined : beforeLastAction(book)
+    if (!last && !request.message) throw new Refusal(400, '还没有可以重写的一轮')
+    if (!last || (request.message && request.message !== last.message)) return
+    request.message = last.message
+    rewind(book, last)
+    for (const prop of last.spent) {
+      const { armedBy } = storyProps[prop]
+      addProp(book.play.state, prop, 1)
+      if (armedBy) book.play.state[armedBy] = true
+    }
+    return last.position
+  }
+
+  routes.post('/:id/stream', loggedIn, async (c) => {
+    const request: StoryTurnRequest = await checkedBody(c, TurnBody)
+    const account = c.get('account')
+    const book = shelf.readToChange(c)
+    const cutAt =
+      request.reuse_last_user && !book.play.state.dead ? takeBackForRewrite(book, request) : undefined
+    const objection = objectionTo(book, request)
+    if (objection) throw new Refusal(400, objection)
+
+    const end = cutAt ?? stored.lengthOf(book.id)
+    const before = structuredClone(book.play)
+    // The same turn always rolls the same, so that neither a rewrite nor an undo is a second throw
+    const random = seededRandom(`${book.id} ${book.play.rounds}`)
+
+    async function play(send: (event: StoryStreamEvent) => void, signal: AbortSignal) {
+      const turn = new Turn(book, request, random, send)
+      const { god } = book.play
+      writing.add(book.id)
+      try {
+        book.play.rounds++
+        if (god) beginRoomTurn(turn, god)
+        else beginTurn(turn)
+        const prompt = turnPrompt(
+          turn,
+          stored.turns(book.id, end - REMEMBERED, end),
+          stored.turns(book.id, end + 1),
+        )
+        const outcome = await narrate(service, account, turn, prompt, signal)
+        if (god) finishRoomTurn(turn, god, outcome)
+        else finishTurn(turn, outcome, service.now())
+      } finally {
+        writing.delete(book.id)
+      }
+      return () => {
+        stored.cut(book.id, end)
+        stored.addCheckpoint(book.id, {
+          play: before,
+          names: namesOf(book),
+          message: request.message,
+          spent: turn.spent,
+        })
+        stored.append(book.id, turn.entries)
+        stored.save(account, book, service.now())
+      }
+    }
+
+    const bill = { price: TURN_PRICE, category: 'game', note: '故事 · 一轮', role: book.title } as const
+    return pay.stream<StoryStreamEvent>(c, bill, play, {
+      failureEvent: (message) => ({ type: 'error', message }),
+    })
+  })
+
+  function goBack(book: StoryBook, checkpoint: Checkpoint, burnsSand: boolean) {
+    if (burnsSand) {
+      if (countOf(book.play.state, 'sand') === 0) throw new Refusal(400, '没有时光砂了，先去保命工具里换一颗')
+      addProp(book.play.state, 'sand', -1)
+    }
+    rewind(book, checkpoint)
+    stored.cut(book.id, checkpoint.position)
+    return { story: shelf.whole(book) }
+  }
+
+  routes.post('/:id/undo', loggedIn, (c) =>
+    pay.once(c, () =>
+      shelf.change(c, (book) => {
+        const last = book.play.god ? undefined : beforeLastAction(book)
+        if (!last) throw new Refusal(400, '还没有可以撤回的一轮')
+        return goBack(book, last, book.play.state.dead && !isFree(book, last))
+      }),
+    ),
+  )
+
+  routes.get('/:id/checkpoints', loggedIn, (c) => {
+    const book = shelf.read(c)
+    return c.json({ items: stored.checkpoints(book.id).map((checkpoint) => listed(book, checkpoint)) })
+  })
+
+  routes.post('/:id/restore', loggedIn, async (c) => {
+    const { checkpoint_id } = await checkedBody(c, Restore)
+    return pay.once(c, () =>
+      shelf.change(c, (book) => {
+        const checkpoint = stored.checkpoints(book.id).find(({ id }) => id === checkpoint_id)
+        if (!checkpoint) throw new Refusal(404, '没有这个节点')
+        return goBack(book, checkpoint, !isFree(book, checkpoint))
+      }),
+    )
+  })
+
+  return routes
+}
