@@ -27,6 +27,8 @@ const publicRoutes = [
   'POST /api/agent/life/light-tick',
   'GET /api/market/stickers/download/:pack/:sticker',
   'GET /outside/cloud/api/activities/announce-latest',
+  'GET /outside/cloud/api/activities/cover/:name{[\\w-]+\\.\\w+}',
+  'PUT /outside/cloud/api/activities/upload/:key',
   'POST /outside/cloud/api/activities/chat-report',
 ]
 

@@ -10,6 +10,7 @@ import { greeting } from './families/chat/greeting.ts'
 import { coinShops } from './families/coins/shops.ts'
 import { starWallet } from './families/coins/wallet.ts'
 import { credits } from './families/credits/credits.ts'
+import { dailyTaskProgress } from './families/dailyTaskProgress.ts'
 import { developer } from './families/developer.ts'
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
@@ -54,6 +55,7 @@ import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
 import { payment, paymentAddress } from './outside/payment.ts'
 import { stockMusic, stockMusicAddress } from './outside/stockMusic.ts'
+import { stockPictures } from './outside/stockPictures.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
 import { diagnostics as records } from './store/diagnostics.ts'
@@ -75,6 +77,7 @@ export function createApp(service: Service) {
   app.route('/api/server', server(service))
   app.route('/api/user', user(service))
   app.route('/api', credits(service))
+  app.route('/api/afdian', dailyTaskProgress(service))
   app.route('/api/achievements', badges(service))
   app.route('/api/feedback', feedback(service))
   app.route('/api/moments', userCover(service))
@@ -122,6 +125,7 @@ export function createApp(service: Service) {
   app.route(paymentAddress, payment(service))
   app.route(stockMusicAddress, stockMusic())
   app.route(storageAddress, storage(service))
+  app.use(`${storageAddress}/*`, stockPictures)
 
   for (const path of ['/api/*', '/outside/*']) {
     app.all(path, (c) => c.json(refusalBody('没有这个接口'), 404))

@@ -32,7 +32,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/settings', name: 'settings', component: placeholder },
   { path: '/settings-hub', name: 'SettingsHub', component: () => import('../account/SettingsHub.vue') },
   { path: '/shop', name: 'shoppage', component: () => import('../profile/payment/ShopPage.vue') },
-  { path: '/square', name: 'squarepage', component: placeholder },
+  { path: '/square', name: 'squarepage', component: () => import('../activities/SquarePage.vue') },
   { path: '/credits', name: 'creditspage', component: () => import('../profile/credits/CreditsPage.vue') },
   { path: '/wallet', name: 'WalletPage', component: () => import('../profile/wallet/WalletPage.vue') },
   {

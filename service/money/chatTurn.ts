@@ -1,6 +1,7 @@
 import type { Service } from '../service.ts'
 import type { StoredCharacter } from '../store/characters.ts'
 import { contextTiers, tierCatalogue } from '../store/contextTiers.ts'
+import { cardBag } from './cardBag.ts'
 import type { Bill } from './paidWork.ts'
 
 /** Where a turn is taken. Its kind is also the ledger's category and the scope of a chat card. */
@@ -26,6 +27,8 @@ export const contextTierOf = ({ store }: Service, account: number, place: ChatPl
 
 /** What one turn costs. All three chats ask here, so that whatever makes chatting free is decided once. */
 export function chatTurnBill(service: Service, account: number, place: ChatPlace): Bill {
-  const { price } = contextTierOf(service, account, place)
+  const price = cardBag(service).covers(account, place.kind)
+    ? 0
+    : contextTierOf(service, account, place).price
   return { price, category: place.kind, note: notes[place.kind], role: place.name }
 }

@@ -1,5 +1,6 @@
 import type { Service } from '../service.ts'
 import { seedRuns } from '../store/seedRuns.ts'
+import { seedActivities } from './activities/activities.ts'
 import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
 import { seedVoices } from './voices.ts'
@@ -10,6 +11,7 @@ import { seedVoices } from './voices.ts'
  */
 const sharedSeeds: Record<string, (service: Service) => void> = {
   voices: seedVoices,
+  activities: seedActivities,
 }
 
 /** In one transaction: of two services that start together on an empty folder, one finds the seeds of the other. */

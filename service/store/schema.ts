@@ -8,6 +8,8 @@ export const sharedTables: Record<string, string> = {
   secret: 'keys of the service itself',
   code: 'sent to a number before there is an account',
   redeem_code: 'made by the operator, and stays used when its user is gone',
+  activity: 'run by the operator for everybody',
+  mall_goods: 'sold to everybody',
   sim: 'belongs to a browser',
   reply: 'expires by itself, and also answers requests without a login',
 }

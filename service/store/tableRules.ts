@@ -8,12 +8,18 @@
  */
 export const neverRestored = [
   'account',
+  'activity_claim',
+  'activity_draw',
+  'activity_participant',
+  'activity_submission',
+  'activity_upload',
   'app_settings.record.active_model_id',
   'app_settings.record.models',
   'app_settings.record.vision_model',
   'app_settings.record.wan_model',
   'backup_plan',
   'chat_ban',
+  'chat_card',
   'chat_turn',
   'checkin',
   'consent',

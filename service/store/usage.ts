@@ -15,6 +15,10 @@ export type UsageKind =
   | 'moment'
   | 'game'
   | 'story'
+  /** A play that the cloud stand-in's claw machine has taken a coin for. */
+  | 'claw'
+  /** A claw play that the client has reported. */
+  | 'claw_report'
 
 /** The turns of all three chats. */
 export const chatKinds: UsageKind[] = ['chat', 'agent_chat', 'group_chat']

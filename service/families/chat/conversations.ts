@@ -1,6 +1,7 @@
 import type { SkillSendReply } from '../../../contract/chat.ts'
 import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
 import { ModelFailure } from '../../engines/engines.ts'
+import { cardBag } from '../../money/cardBag.ts'
 import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
@@ -160,10 +161,13 @@ export function conversations(service: Service) {
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
       life.chatted(character.account, character.key)
       const intervention = interventionFor(text)
+      // Only the send of a skill chat can show that a card has run out
+      const showsCardEnd = character.kind !== 'agent' && !isCallTurn(turn) && !intervention
       const reply: SkillSendReply = {
         reply: bubbles.join('\n'),
         assistant_ts: at === undefined ? undefined : stampOf(at),
         big_event: life.pendingEvent(character.account, character.key) ?? undefined,
+        chatcard_just_expired: showsCardEnd ? cardBag(service).justExpired(character.account) : undefined,
         ...(intervention && {
           type: 'safety_intervention',
           safety: { ...intervention, ai_reply: bubbles.join('').slice(0, 120) },

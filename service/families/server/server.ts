@@ -1,5 +1,8 @@
 import { Hono } from 'hono'
+import { chatCardStatusOf } from '../../../contract/chatCards.ts'
+import type { AuthEnv } from '../../guards/authentication.ts'
 import { guessLimit } from '../../guards/limits.ts'
+import { cardBag } from '../../money/cardBag.ts'
 import type { Service } from '../../service.ts'
 import { account } from './account.ts'
 import { codes } from './codes.ts'
@@ -9,12 +12,10 @@ import { login } from './login.ts'
 import { passwords } from './passwords.ts'
 import { sunTimes } from './sunTimes.ts'
 
-const noCard = { active: false, card_id: 0, hours: 0, usage_days: 0, expire_at: '' }
-
 /** The account family, and what the client asks before anybody has logged in. */
 export function server(service: Service) {
   const passwordGuesses = guessLimit(service)
-  const routes = new Hono()
+  const routes = new Hono<AuthEnv>()
     .route('/', login(service, passwordGuesses))
     .route('/', codes(service))
     .route('/', consent(service))
@@ -22,7 +23,10 @@ export function server(service: Service) {
     .route('/', account(service))
     .route('/', identity(service))
 
-  routes.get('/chatcard-status', (c) => c.json(noCard))
+  routes.get('/chatcard-status', (c) => {
+    const account = c.get('account')
+    return c.json(account === undefined ? chatCardStatusOf() : cardBag(service).status(account))
+  })
 
   routes.get('/theme/sun-times', (c) => {
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()

@@ -1,5 +1,8 @@
+import { approveSubmission } from '../../outside/activities/tasks.ts'
 import { accounts } from '../../store/accounts.ts'
+import { activitySubmissions, type StoredSubmission } from '../../store/activitySubmissions.ts'
 import { feedback, type StoredFeedback } from '../../store/feedback.ts'
+import { files } from '../../store/files.ts'
 import { localTime } from '../../store/localTime.ts'
 import { redeemCodes } from '../../store/redeemCodes.ts'
 import type { Store } from '../../store/store.ts'
@@ -7,7 +10,10 @@ import type { Store } from '../../store/store.ts'
 const usage = `Usage: npm run operator -- COMMAND
   codes CREDITS [COUNT]   makes redeem codes and prints them, this once
   feedback [all]          lists the feedback that waits for an answer, or all of it
-  reply NUMBER TEXT       answers one`
+  reply NUMBER TEXT       answers one
+  submissions             lists the task submissions that wait for their review
+  approve NUMBER [CREDITS] pays one, by default the reward of its platform or task
+  reject NUMBER REASON    turns one down`
 
 /** A command that can't be carried out; the message is for the operator. */
 export class WrongCommand extends Error {}
@@ -21,16 +27,40 @@ function wholeNumber(text: string | undefined, name: string, most: number) {
 /** Users write these texts, and control characters in them would steer the operator's terminal. */
 const printable = (text: string) => text.replace(/(?!\n)\p{Cc}/gu, ' ').replaceAll('\n', '\n    ')
 
+function entryText(heading: string, details: Record<string, string | null | undefined>) {
+  const lines = Object.entries(details).flatMap(([name, value]) =>
+    value ? [`  ${name}: ${printable(value)}`] : [],
+  )
+  return [heading, ...lines].join('\n')
+}
+
 function describe(store: Store, entry: StoredFeedback) {
   const sender = store.use(accounts).byId(entry.account_id)
-  const details = Object.entries({
+  return entryText(`#${entry.id} ${localTime(entry.created_at)} ${entry.type}`, {
     from: sender?.phone ?? sender?.email,
     contact: entry.contact,
     text: entry.content,
     screenshot: store.use(feedback).screenshotPath(entry),
     reply: entry.reply,
-  }).flatMap(([name, value]) => (value ? [`  ${name}: ${printable(value)}`] : []))
-  return [`#${entry.id} ${localTime(entry.created_at)} ${entry.type}`, ...details].join('\n')
+  })
+}
+
+function describeSubmission(store: Store, entry: StoredSubmission) {
+  return entryText(`#${entry.id} ${entry.day} ${entry.activity_id}`, {
+    post: entry.platform && `${entry.platform}, ${entry.metric_value}, ${entry.link}`,
+    text: entry.text,
+    screenshot: entry.screenshot && store.use(files).pathOf(entry.account_id, entry.screenshot),
+  })
+}
+
+function pendingSubmission(store: Store, number?: string) {
+  const id = wholeNumber(number, 'NUMBER', Number.MAX_SAFE_INTEGER)
+  const submission = store
+    .use(activitySubmissions)
+    .pending()
+    .find((entry) => entry.id === id)
+  if (!submission) throw new WrongCommand(`No submission #${id} waits for its review.`)
+  return submission
 }
 
 /** Carries out one of the operator's commands and gives what to print. */
@@ -53,6 +83,23 @@ export function runCommand(store: Store, [command, first, ...rest]: string[]): s
       if (!text) throw new WrongCommand('The reply has no text.')
       if (!store.use(feedback).answer(id, text)) throw new WrongCommand(`There is no feedback #${id}.`)
       return `Answered #${id}.`
+    }
+    case 'submissions': {
+      const entries = store.use(activitySubmissions).pending()
+      return entries.map((entry) => describeSubmission(store, entry)).join('\n\n') || 'No submissions.'
+    }
+    case 'approve': {
+      const reward = rest[0] === undefined ? undefined : wholeNumber(rest[0], 'CREDITS', 1_000_000)
+      store.transaction(() => approveSubmission(store, pendingSubmission(store, first), Date.now(), reward))
+      return `Approved #${first}.`
+    }
+    case 'reject': {
+      const reason = rest.join(' ').trim()
+      if (!reason) throw new WrongCommand('The user needs a reason.')
+      store.transaction(() =>
+        store.use(activitySubmissions).reject(pendingSubmission(store, first).id, reason),
+      )
+      return `Rejected #${first}.`
     }
     default:
       throw new WrongCommand(usage)

@@ -1,0 +1,25 @@
+import type { ActivityItem } from '../../contract/activities.ts'
+
+const typeLabels = new Map([
+  ['checkin', '打卡'],
+  ['task', '任务'],
+  ['lottery', '抽奖'],
+  ['grid', '九宫格'],
+  ['claw', '抓娃娃'],
+  ['holiday', '节日'],
+])
+
+export const typeLabel = (type: string) => typeLabels.get(type) ?? '活动'
+
+/** Operators like to begin a title with emoji; the cards bring their own decoration. */
+export function activityTitle({ title }: Pick<ActivityItem, 'title'>) {
+  const whole = title || '活动'
+  return whole.replace(/^[^\p{L}\p{N}]+/u, '').trim() || whole
+}
+
+export function shortDescription({ description }: Pick<ActivityItem, 'description'>, longest: number) {
+  const characters = Array.from((description || '点击查看活动详情').replace(/\s+/g, ' ').trim())
+  return characters.slice(0, longest).join('') + (characters.length > longest ? '…' : '')
+}
+
+export const shortTime = (time: string) => time.replace('T', ' ').slice(0, 16)

@@ -1,0 +1,45 @@
+import { shallowRef } from 'vue'
+import { signinRewardFor } from '../../../contract/checkin.ts'
+import { type Fields, numberOf } from '../../../contract/fields.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { accepted, replyOf, withoutBody } from '../requests.ts'
+import { useInFlight } from '../useInFlight.ts'
+
+/** Services differ in what they call the streak and today's flag. */
+export function creditsSigninOf(reply: Fields) {
+  const streak = numberOf(reply.streak) || numberOf(reply.days)
+  const signedToday = Boolean(reply.checked_in_today ?? reply.signed_today ?? reply.today_checked)
+  const todayReward = signedToday
+    ? numberOf(reply.today_reward) || signinRewardFor(streak)
+    : signinRewardFor(streak + 1)
+  return { streak, signedToday, streakBroken: Boolean(reply.can_repair), todayReward }
+}
+
+/** The credits centre's daily check-in, as the today card offers it. */
+export function useCreditsSignin(loadBalance: () => Promise<void>) {
+  const state = shallowRef(creditsSigninOf({}))
+  const { run, isBusy } = useInFlight()
+
+  async function loadCreditsSignin() {
+    try {
+      const reply = await fetch('/api/afdian/checkin-status').then(replyOf)
+      if (!reply.error && !state.value.signedToday) state.value = creditsSigninOf(reply)
+    } catch (failure) {
+      console.warn('获取签到状态失败:', failure)
+    }
+  }
+
+  const creditsSignIn = () =>
+    run(async () => {
+      if (state.value.signedToday) return
+      const reply = await accepted(fetch('/api/afdian/checkin', withoutBody).then(replyOf), '签到失败', 'ok')
+      if (!reply) return loadCreditsSignin()
+      const streak = numberOf(reply.streak) || numberOf(reply.days) || 1
+      const todayReward = numberOf(reply.reward) || signinRewardFor(streak)
+      state.value = { streak, signedToday: true, streakBroken: false, todayReward }
+      showToast(`✅ 签到成功！+${todayReward} 积分`, 'success')
+      void loadBalance()
+    })
+
+  return { state, isBusy, loadCreditsSignin, creditsSignIn }
+}

@@ -1,0 +1,52 @@
+import type { TaskSubmission } from '../../../contract/activities.ts'
+import { type Fields, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { authFetch } from '../../shell/authFetch.ts'
+import { activityPath, cloud, replyOf, sendOnce } from '../requests.ts'
+
+const SCREENSHOT_TYPE = 'image/jpeg'
+
+const isJson = (response: Response) => response.headers.get('Content-Type')?.includes('application/json')
+
+export function submissionOf(value: unknown): TaskSubmission {
+  const { platform, status, reward, reject_reason } = recordOf(value)
+  return {
+    platform: textOf(platform),
+    status: textOf(status),
+    reward: numberOf(reward),
+    reject_reason: textOf(reject_reason),
+  }
+}
+
+const bytesOf = (dataUrl: string) =>
+  Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), (byte) => byte.charCodeAt(0))
+
+/** The object key of the uploaded picture; empty when any step failed. */
+export async function uploadScreenshot(activityId: string, dataUrl: string): Promise<string> {
+  try {
+    const request = { activity_id: activityId, filename: 'submit.jpg', content_type: SCREENSHOT_TYPE }
+    const response = await authFetch(cloud('/api/activities/upload-url'), jsonPost(request))
+    const reply = isJson(response) ? await replyOf(response) : {}
+    const address = optionalText(reply.upload_url) ?? optionalText(reply.url)
+    if (!address || !(reply.status === 'ok' || reply.success))
+      throw new Error(textOf(reply.error, 'No upload address'))
+    // The address is signed for this type, whatever the picture really is
+    const put = await fetch(address, {
+      method: 'PUT',
+      headers: { 'Content-Type': SCREENSHOT_TYPE },
+      body: bytesOf(dataUrl),
+    })
+    if (!put.ok) throw new Error(`HTTP ${put.status}`)
+    return textOf(reply.object_key)
+  } catch (failure) {
+    console.warn('上传截图失败:', failure)
+    return ''
+  }
+}
+
+export async function participate(activityId: string, submission: object): Promise<Fields> {
+  const response = await sendOnce(activityPath(activityId, '/participate'), jsonPost(submission))
+  return isJson(response)
+    ? replyOf(response)
+    : { success: false, error: `服务器异常（HTTP ${response.status}）` }
+}

@@ -1,0 +1,35 @@
+import { ref } from 'vue'
+import type { WinRecord } from '../../../contract/activities.ts'
+import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { useLoad } from '../../kit/useLoad.ts'
+import { activityPath, readSuccess } from '../requests.ts'
+
+function winRecordOf(value: unknown): WinRecord {
+  const { prize_name, prize_type, amount, created_at } = recordOf(value)
+  return {
+    prize_name: textOf(prize_name),
+    prize_type: textOf(prize_type),
+    amount: numberOf(amount),
+    created_at: textOf(created_at),
+  }
+}
+
+async function readRecords(id: string) {
+  const reply = await readSuccess(activityPath(id, '/my-records'), '获取中奖纪录失败:')
+  return listOf(reply?.records, winRecordOf)
+}
+
+/** What the user has won in an activity; read anew each time the list opens. */
+export function usePrizeRecords() {
+  const isOpen = ref(false)
+  const { data: list, isLoading, load } = useLoad(readRecords, [])
+
+  async function open(activityId: string) {
+    isOpen.value = true
+    await load(activityId)
+  }
+
+  return { isOpen, isLoading, list, open }
+}
+
+export type PrizeRecords = ReturnType<typeof usePrizeRecords>

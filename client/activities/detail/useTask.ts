@@ -1,0 +1,87 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { dailyLimitOf, type TaskSubmission } from '../../../contract/activities.ts'
+import { numberOf } from '../../../contract/fields.ts'
+import { toDataUrl } from '../../kit/pictures.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { accepted, activityPath, readSuccess } from '../requests.ts'
+import { useInFlight } from '../useInFlight.ts'
+import { participate, submissionOf, uploadScreenshot } from './taskRequests.ts'
+import type { Opening } from './useActivityDetail.ts'
+
+/** `draft` outlives the opening: a picked picture and a written text stay until they are handed in. */
+export function useTask(
+  opening: Opening,
+  draft: { picture: string; text: string },
+  loadBalance: () => Promise<void>,
+) {
+  const config = computed(() => opening.activity.value.task_config)
+  const submissions = shallowRef<TaskSubmission[]>([])
+  const todayCount = ref(0)
+  const isFormOpen = ref(false)
+  const post = reactive({ platform: '', link: '', views: '' })
+  const { run, isBusy } = useInFlight()
+
+  const isAtLimit = computed(() => todayCount.value >= dailyLimitOf(config.value))
+  const isComplete = computed(() =>
+    config.value?.platforms
+      ? !!post.platform && !!post.link.trim() && !!draft.picture && numberOf(post.views) >= 0
+      : !!draft.text.trim() || !!draft.picture,
+  )
+
+  async function loadMySubmissions() {
+    const reply = await readSuccess(activityPath(opening.id, '/my-submission'), '获取提交记录失败:')
+    if (!reply || !Array.isArray(reply.submissions)) return
+    submissions.value = reply.submissions.map(submissionOf)
+    todayCount.value = numberOf(reply.today_count)
+  }
+
+  async function pickPicture(file: File) {
+    try {
+      draft.picture = await toDataUrl(file)
+    } catch {
+      showToast('图片读取失败', 'error')
+    }
+  }
+
+  const submitTask = () =>
+    run(async () => {
+      if (!isComplete.value) return
+      const isSocial = !!config.value?.platforms
+      const { picture } = draft
+      const text = draft.text.trim()
+      const details = isSocial
+        ? { platform: post.platform, link: post.link.trim(), metric_value: numberOf(post.views) }
+        : { platform: '', link: '', metric_value: 0 }
+
+      const image = picture && (await uploadScreenshot(opening.id, picture))
+      const isPictureLost = !!picture && !image
+      // Where the picture is the proof, sending without it would waste one of the day's tries
+      if (isPictureLost && (isSocial || !text)) return showToast('截图上传失败，请重试', 'error')
+      if (!(await accepted(participate(opening.id, { text, image, ...details }), '提交失败'))) return
+
+      showToast('✅ 提交成功，等待审核！', 'success')
+      if (isPictureLost) showToast('截图上传失败，本次只提交了文字说明', 'info')
+      isFormOpen.value = false
+      Object.assign(draft, { picture: '', text: '' })
+      Object.assign(post, { platform: '', link: '', views: '' })
+      void loadBalance() // A task without review has paid already
+      await loadMySubmissions()
+    })
+
+  return {
+    config,
+    draft,
+    post,
+    submissions,
+    todayCount,
+    isAtLimit,
+    isComplete,
+    isFormOpen,
+    isBusy,
+    loadMySubmissions,
+    pickPicture,
+    submitTask,
+  }
+}
+
+export type Task = ReturnType<typeof useTask>

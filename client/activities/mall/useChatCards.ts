@@ -1,0 +1,73 @@
+import { ref, shallowRef } from 'vue'
+import { type ChatCard, chatCardOf, chatCardStatusOf } from '../../../contract/chatCards.ts'
+import { listOf, optionalText } from '../../../contract/fields.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { accepted, cloud, post, read } from '../requests.ts'
+import { useInFlight } from '../useInFlight.ts'
+
+const HIGHLIGHT_MS = 2200
+
+export interface ReceivedCard {
+  form: 'claim' | 'exchange'
+  name: string
+  hint: string
+}
+
+/** The user's chat cards. `readAt` is where the countdowns of hour cards start. */
+export function useChatCards(loadBalance: () => Promise<void>) {
+  const status = shallowRef({ ...chatCardStatusOf(), readAt: 0 })
+  const bag = shallowRef({ cards: [] as ChatCard[], readAt: 0 })
+  const isBagOpen = ref(false)
+  const isExpiredOpen = ref(false)
+  /** The card that the success dialog shows. */
+  const received = shallowRef<ReceivedCard>()
+  const justActivated = ref<ChatCard['id']>()
+  const activating = useInFlight()
+  const highlight = useTimeout()
+
+  async function loadChatCardStatus() {
+    const reply = await read(cloud('/api/activities/chatcard-status'), '获取畅聊卡状态失败:')
+    status.value = { ...chatCardStatusOf(reply), readAt: Date.now() }
+  }
+
+  async function openCardBag() {
+    isBagOpen.value = true
+    isExpiredOpen.value = false
+    const reply = await read(cloud('/api/activities/chatcard/my-cards'), '获取畅聊卡失败:')
+    if (!reply || reply.success) bag.value = { cards: listOf(reply?.cards, chatCardOf), readAt: Date.now() }
+  }
+
+  const activateChatCard = ({ id }: ChatCard) =>
+    activating.run(async () => {
+      const reply = await accepted(
+        post(cloud('/api/activities/chatcard/activate'), { card_id: id }),
+        '启用失败',
+      )
+      if (!reply) return
+      const tip = optionalText(reply.merged_tip)
+      showToast(`🎟️ 畅聊卡已启用${tip ? `（${tip}）` : ''}`, 'success')
+      justActivated.value = id
+      highlight.start(HIGHLIGHT_MS, () => {
+        justActivated.value = undefined
+      })
+      await openCardBag()
+      void loadChatCardStatus()
+      void loadBalance()
+    }, id)
+
+  return {
+    status,
+    bag,
+    isBagOpen,
+    isExpiredOpen,
+    received,
+    justActivated,
+    activating,
+    loadChatCardStatus,
+    openCardBag,
+    activateChatCard,
+  }
+}
+
+export type ChatCards = ReturnType<typeof useChatCards>

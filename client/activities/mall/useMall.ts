@@ -1,0 +1,60 @@
+import { shallowRef } from 'vue'
+import { goodsOf, type MallGoods } from '../../../contract/chatCards.ts'
+import { listOf } from '../../../contract/fields.ts'
+import { useLoad } from '../../kit/useLoad.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { accepted, cloud, post, readSuccess } from '../requests.ts'
+import { useInFlight } from '../useInFlight.ts'
+import type { ChatCards } from './useChatCards.ts'
+
+async function readGoods() {
+  const reply = await readSuccess(cloud('/api/activities/exchange-goods'), '获取商品失败:')
+  return listOf(reply?.items, goodsOf)
+}
+
+export function useMall(
+  cards: ChatCards,
+  loadBalance: () => Promise<void>,
+  loadCardSignin: () => Promise<void>,
+) {
+  const { data: goods, isLoading, load } = useLoad(readGoods, [])
+  /** The item that the confirmation asks about. */
+  const chosen = shallowRef<MallGoods>()
+  const { run, isBusy } = useInFlight()
+
+  async function loadMallGoods() {
+    await load()
+    void loadBalance()
+    void cards.loadChatCardStatus()
+    void loadCardSignin()
+  }
+
+  const exchangeGoods = () =>
+    run(async () => {
+      if (!chosen.value) return
+      const { id, type, name, usage_days } = chosen.value
+      if (!(await accepted(post(cloud('/api/activities/exchange'), { goods_id: id, count: 1 }), '兑换失败')))
+        return
+      chosen.value = undefined
+      if (type === 'chatcard') {
+        cards.received.value = {
+          form: 'exchange',
+          name: name || '畅聊卡',
+          hint: usage_days ? `免 ${usage_days} 天` : '',
+        }
+        return
+      }
+      showToast(`🎉 兑换成功：${name}！`, 'success')
+      void loadMallGoods()
+      void loadBalance()
+    })
+
+  function closeSuccess({ opensBag }: { opensBag: boolean }) {
+    cards.received.value = undefined
+    if (opensBag) void cards.openCardBag()
+    void loadMallGoods()
+    void cards.loadChatCardStatus()
+  }
+
+  return { goods, isLoading, chosen, isExchanging: isBusy, loadMallGoods, exchangeGoods, closeSuccess }
+}

@@ -1,0 +1,57 @@
+// How the activity centre asks: reads are silent and repeated, writes get one attempt and say what went wrong.
+import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
+import { jsonPost } from '../kit/jsonPost.ts'
+import { authFetch, type RequestOptions, requestJson } from '../shell/authFetch.ts'
+import { cloudServiceBase } from '../shell/config.ts'
+import { showToast } from '../shell/notices/notices.ts'
+import { failureText } from '../shell/replies.ts'
+import { at } from '../shell/requestTable.ts'
+
+export const cloud = (path: string) => cloudServiceBase + path
+/** The address of an activity, or of something below it such as "/lottery-config". */
+export const activityPath = (id: string, rest = '') => cloud(at`/api/activities/${id}` + rest)
+
+/** The reply's fields; undefined, and a line on the console, when the request failed. */
+export async function read(address: string, failureNote: string): Promise<Fields | undefined> {
+  try {
+    return recordOf(await requestJson(address))
+  } catch (failure) {
+    console.warn(failureNote, failure)
+  }
+}
+
+/** Like `read`, and undefined too when the reply lacks `success`. */
+export async function readSuccess(address: string, failureNote: string) {
+  const reply = await read(address, failureNote)
+  return reply?.success ? reply : undefined
+}
+
+export const withoutBody: RequestOptions = { method: 'POST' }
+/** Draws are sent with the JSON header, though they have no body. */
+export const emptyJsonPost: RequestOptions = {
+  method: 'POST',
+  headers: { 'Content-Type': 'application/json' },
+}
+
+export const sendOnce = (address: string, init: RequestOptions) => authFetch(address, init, { retries: 0 })
+export const replyOf = async (response: Response) => recordOf(await response.json())
+
+/** A write's reply, whatever it says; rejects when none came. */
+export const post = (address: string, body?: object) =>
+  sendOnce(address, body ? jsonPost(body) : withoutBody).then(replyOf)
+
+export const toastRefusal = (reply: Fields, failed: string) =>
+  showToast(optionalText(reply.error) ?? failed, 'error')
+export const toastFailure = (failure: unknown, failed: string) =>
+  showToast(`${failed}: ${failureText(failure, '网络错误')}`, 'error')
+
+/** The reply of a write that was done. Otherwise undefined, after a toast that begins with or falls back to `failed`. */
+export async function accepted(sent: Promise<Fields>, failed: string, flag = 'success') {
+  try {
+    const reply = await sent
+    if (reply[flag]) return reply
+    toastRefusal(reply, failed)
+  } catch (failure) {
+    toastFailure(failure, failed)
+  }
+}
