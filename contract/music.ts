@@ -3,7 +3,7 @@ import { fieldsOf, idOf, numberOf, textOf } from './fields.ts'
 /** The platform of the tunes that come with the client. */
 export const BUILT_IN = 'builtin'
 
-export interface Song {
+export type Song = {
   /** Unique within its platform. */
   id: string
   platform: string

@@ -7,15 +7,20 @@ import { userStore } from '../shell/stores/userStore.ts'
 import type { ChatState } from './useChatState.ts'
 
 /** Starts listening to a song together with the character. */
-export function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
+export async function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
+  const route = router.currentRoute.value
+  // A music tag names no id, and without one the player would open empty
+  const { resolveSong } = await import('./chatkit/findSong.ts')
+  const song = card.id ? null : await resolveSong(card)
+  if (router.currentRoute.value !== route) return
   const { picture, sign } = avatarOf(slug, character.avatar)
-  const platform = card.platform || 'qq'
+  const platform = song?.platform || card.platform || 'qq'
   musicSession.startSession({
     songTitle: card.title,
     songArtist: card.artist,
     songUrl: safeAddress(card.url, 'sound') ?? '',
-    songCover: safeAddress(card.cover, 'picture') ?? '',
-    songId: card.id ?? '',
+    songCover: safeAddress(card.cover || song?.cover, 'picture') ?? '',
+    songId: card.id || song?.id || '',
     songPlatform: platform,
     platform,
     sourceType: 'rerev',
@@ -25,5 +30,5 @@ export function openMusicCard(card: MusicCard, { slug, character }: ChatState, r
     sourceEmoji: sign || '💕',
     userAvatar: userStore.avatarUrl,
   })
-  void router.push('/music-player')
+  await router.push('/music-player')
 }

@@ -8,6 +8,8 @@ export async function readDataLines<T = unknown>(
   take: (event: T) => void,
   /** Called for every chunk of bytes, also one that holds no event. */
   onChunk?: () => void,
+  /** For a reader that waits for the end of the body, and has no use for the result. */
+  { readsPastEndMark = false } = {},
 ): Promise<boolean> {
   if (!body) return false
   const reader = body.getReader()
@@ -18,7 +20,7 @@ export async function readDataLines<T = unknown>(
   const takeLine = (line: string) => {
     if (!line.startsWith('data:')) return false
     const content = line.slice(5).trim()
-    if (content === '[DONE]') return true
+    if (content === '[DONE]') return !readsPastEndMark
     let event: T
     try {
       event = JSON.parse(content)

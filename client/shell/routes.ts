@@ -46,8 +46,12 @@ export const routes: RouteRecordRaw[] = [
   { path: '/agent', name: 'AgentPage', component: () => import('../agents/AgentPage.vue') },
   { path: '/private-chat', name: 'PrivateChat', component: () => import('../private_chat/PrivateChat.vue') },
   { path: '/album', name: 'albumpage', component: () => import('../media/album/AlbumPage.vue') },
-  { path: '/music-player', name: 'musicplayer', component: placeholder },
-  { path: '/listen-together', name: 'listentogether', component: placeholder },
+  { path: '/music-player', name: 'musicplayer', component: () => import('../media/music/MusicPlayer.vue') },
+  {
+    path: '/listen-together',
+    name: 'listentogether',
+    component: () => import('../media/music/ListenTogether.vue'),
+  },
   { path: '/plaza', name: 'PlazaPage', component: placeholder },
   { path: '/pet-panel', name: 'PetPanel', component: placeholder },
   {

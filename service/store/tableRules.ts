@@ -57,3 +57,6 @@ export const chatTables = ['chat_message', 'chat_turn']
 
 /** The files that go with them: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
+
+/** Files that never leave this device, in a backup or an export: imported songs. */
+export const deviceFilePurposes = ['music']

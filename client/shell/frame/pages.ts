@@ -96,6 +96,8 @@ const pagesWithoutBar = [
   '/moments',
   '/private-chat',
   '/proactive',
+  '/listen-together',
+  '/music-player',
   '/agent-detail',
   '/personalize',
   '/create',

@@ -13,6 +13,7 @@ import type { Service } from '../../service.ts'
 import { originOf, readParts } from '../../store/archive/parts.ts'
 import { beginRestoration } from '../../store/archive/restoration.ts'
 import { files } from '../../store/files.ts'
+import { deviceFilePurposes } from '../../store/tableRules.ts'
 
 const FORMAT = 'rerev-backup'
 const VERSION = 1
@@ -68,6 +69,7 @@ export async function* writeArchive(
     }
     const rows = []
     for (const row of part.rows) {
+      if (deviceFilePurposes.includes(textOf(row[part.columns.indexOf('purpose')]))) continue
       const id = textOf(row[part.columns.indexOf('id')])
       const bytes = await readFile(store.use(files).pathOf(account, id)).catch(
         (failure: NodeJS.ErrnoException) => {

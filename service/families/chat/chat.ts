@@ -44,6 +44,8 @@ const Send = v.object({
   audio: v.optional(Address),
   duration: v.optional(v.pipe(v.number(), v.minValue(0))),
   asr: v.optional(Text),
+  /** What is playing, when the message comes from the music player. */
+  music_context: v.optional(Text),
 })
 const Search = v.object({ q: v.pipe(v.string(), v.trim(), v.maxLength(200)) })
 const Edit = v.object({ content: v.pipe(Text, v.trim(), v.minLength(1)) })
@@ -124,7 +126,8 @@ export function chat(service: Service) {
       return c.json({ success: false, error: '积分不足', need, credits }, 403)
     }
     try {
-      return c.json(await conversation.answer(character.id, id))
+      const sections = body.music_context ? [{ title: '音乐', text: body.music_context }] : undefined
+      return c.json(await conversation.answer(character.id, id, { sections }))
     } catch (failure) {
       if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
       throw failure

@@ -1,0 +1,22 @@
+import { listOf } from '../../../contract/fields.ts'
+import { type Song, songOf } from '../../../contract/music.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { holdsSong, songKey } from './songs.ts'
+
+const KEY = 'rerev_music_favs'
+
+/** The newest first. */
+export const readFavouriteSongs = () => listOf(deviceStorage.json(KEY), songOf)
+
+/** Adds or removes the song, and gives the new list. */
+export function toggleFavourite(song: Song): Song[] {
+  const before = readFavouriteSongs()
+  const songs = holdsSong(before, song)
+    ? before.filter((one) => songKey(one) !== songKey(song))
+    : [song, ...before]
+  deviceStorage.setJson(
+    KEY,
+    songs.map(({ id, platform, title, artist, cover }) => ({ id, platform, title, artist, cover })),
+  )
+  return songs
+}
