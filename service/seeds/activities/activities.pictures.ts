@@ -23,6 +23,6 @@ export default Object.fromEntries([
   ]),
   ...Object.entries(platformBadges).map(([key, emoji]) => [
     `/stock/activity-plaza/badges/icon_${key}.png`,
-    { emoji, size: 96 },
+    { emoji, size: 96, background: '#fbf8f1', scale: 0.75 },
   ]),
 ]) satisfies EmojiPictures

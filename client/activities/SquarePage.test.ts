@@ -1,0 +1,166 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
+import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
+import { mountScreen } from '../testing/mountScreen.ts'
+import SquarePage from './SquarePage.vue'
+
+const activity = (id: string, type: string, more = {}) => ({
+  id,
+  type,
+  status: 'published',
+  title: `🎈 ${id}`,
+  ...more,
+})
+const items = [
+  activity('morning', 'checkin'),
+  activity('evening', 'checkin'),
+  activity('share', 'task'),
+  activity('soon', 'holiday', { time_status: 'upcoming' }),
+  activity('wheel', 'lottery'),
+  activity('claw-mid-high', 'claw'),
+  activity('..', 'checkin', { title: 'escape' }),
+]
+const lottery = {
+  success: true,
+  config: { max_spins: 1, guarantee_spins: 10 },
+  prizes: [{ name: '贴纸' }, { name: '3 积分' }],
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+async function openCentre(routes: FakeRoutes = {}) {
+  const service = fakeService({
+    'GET */api/activities': { success: true, items },
+    'GET /api/user/credits': { credits: 100 },
+    'GET */lottery-config': lottery,
+    'GET */lottery/my-count': { success: true, miss_streak: 9 },
+    ...routes,
+  })
+  const mounted = await mountScreen(SquarePage)
+  async function open(title: string) {
+    await mounted.tap(title)
+    await vi.dynamicImportSettled()
+    await mounted.wait(50)
+  }
+  return { service, open, ...mounted }
+}
+
+test('lists each activity once, and keeps a higher claw machine closed', async () => {
+  const { page, tap, toasts } = await openCentre()
+  expect(page.find('[role="tab"]').text()).toMatch(/活动\s*4/)
+  expect(page.text()).toMatch(/进行中\s*3 个/)
+  expect(page.text()).not.toMatch(/🎈|escape/)
+  savePetUnlocked({ shuang: true })
+  await tap('claw-mid-high')
+  expect(toasts()).toEqual(['🔒 解锁中级桌宠后开放'])
+  expect(page.find('[role="dialog"]').exists()).toBe(false)
+})
+
+test("a late detail doesn't take over the activity that was opened after it", async () => {
+  const late = heldAnswer()
+  const { service, open, tap, wait } = await openCentre({
+    'GET */api/activities/morning': late.answer,
+    'POST */checkin': { success: true },
+  })
+  await open('morning')
+  await tap('关闭')
+  await open('evening')
+  late.give({ success: true, item: items[0] })
+  await wait(50)
+  await tap('今日签到')
+  const paths = [...service.sent('*/checkin-status'), ...service.sent('POST */checkin')].map(
+    ({ path }) => path,
+  )
+  expect(paths.filter((path) => path.includes('/activities/'))).toEqual([
+    '/api/activities/evening/checkin-status',
+    '/api/activities/evening/checkin',
+  ])
+})
+
+test('a claimed task stays claimed while the flags are unreadable, but not into the next day', async () => {
+  const progress = (date: string) => ({ success: true, date, chat: { count: 12 } })
+  const { service, page, tap, wait } = await openCentre({
+    'GET /api/afdian/daily-task-status': progress('2026-01-05'),
+    'GET */daily-task/status': { success: true, chat: { claimed: true } },
+  })
+  service.answer({ 'GET */daily-task/status': offline })
+  await tap('每日任务')
+  await wait(5000)
+  expect(page.text()).toContain('✅ 已领取')
+  service.answer({ 'GET /api/afdian/daily-task-status': progress('2026-01-06') })
+  await wait(30_000)
+  expect(page.text()).toContain('领取奖励')
+})
+
+test('a double tap signs in once, and the balance follows', async () => {
+  const held = heldAnswer()
+  const { service, page, tap, wait, toasts } = await openCentre({ 'POST /api/afdian/checkin': held.answer })
+  await tap('签到 +10')
+  await tap('签到 +10')
+  service.answer({ 'GET /api/user/credits': { credits: 120 } })
+  held.give({ ok: true, streak: 7 })
+  await wait(50)
+  expect(service.sent('POST /api/afdian/checkin')).toHaveLength(1)
+  expect(toasts()).toEqual(['✅ 签到成功！+20 积分'])
+  expect(page.text()).toContain('120 积分')
+})
+
+test.each([
+  { text: '', sent: [], toast: '截图上传失败，请重试' },
+  { text: ' 做完了 ', sent: [{ text: '做完了', image: '' }], toast: '截图上传失败，本次只提交了文字说明' },
+])('a screenshot that was not uploaded is never dropped silently: $toast', async ({ text, sent, toast }) => {
+  const { service, page, open, tap, wait, toasts } = await openCentre({
+    'POST */participate': { success: true },
+  })
+  await open('share')
+  await tap('提交任务')
+  const picker = page.find('input[type="file"]')
+  Object.defineProperty(picker.element, 'files', { value: [new File(['x'], 'a.png', { type: 'image/png' })] })
+  await picker.trigger('change')
+  await page.find('textarea').setValue(text)
+  await wait(300)
+  await tap('提交')
+  await wait(300)
+  expect(service.bodies('POST */participate')).toMatchObject(sent)
+  expect(toasts()).toContain(toast)
+})
+
+test('the wheel shows the prize that the service names, and a guaranteed draw restarts the progress', async () => {
+  const { page, open, tap, wait } = await openCentre({
+    'POST */lottery/spin': {
+      success: true,
+      prize_index: 0,
+      prize: { name: '3 积分' },
+      forced_guarantee: true,
+    },
+  })
+  await open('wheel')
+  expect(page.text()).toContain('已 9 / 10')
+  await tap('积分 / 次')
+  await wait(5500)
+  expect(page.text()).toContain('获得「3 积分」')
+  await tap('再来')
+  await flushPromises()
+  expect(page.text()).toContain('已 0 / 10')
+  expect(page.text()).toContain('剩余 0 次')
+})
+
+test.each([
+  { answer: { success: true }, toast: '抽奖失败' },
+  { answer: { success: false, error: '活动已结束' }, toast: '活动已结束' },
+  { answer: offline, toast: '抽奖失败: 网络错误' },
+])('a draw without a result stops the wheel and reads the balance: $toast', async ({ answer, toast }) => {
+  const { service, page, open, tap, wait, toasts } = await openCentre({ 'POST */lottery/spin': answer })
+  await open('wheel')
+  service.answer({ 'GET /api/user/credits': { credits: 95 } })
+  await tap('积分 / 次')
+  await wait(100)
+  expect(toasts().at(-1)).toBe(toast)
+  expect(page.text()).toContain('95 积分')
+  await tap('积分 / 次')
+  expect(service.sent('POST */lottery/spin')).toHaveLength(2)
+})
