@@ -23,7 +23,7 @@ test('an imported song plays and seeks, and the character talks about it', async
 
   await tap('聊天')
   await tap('这首怎么样？')
-  await expect(page.locator('.chat-line:not(.is-mine) .words')).not.toBeEmpty({ timeout: 20_000 })
+  await expect(page.locator('.chat-line:not(.is-mine) .words')).toContainText('late-train')
   await tap('收起')
   await tap('返回')
   await tap('换角色')
@@ -32,3 +32,20 @@ test('an imported song plays and seeks, and the character talks about it', async
   await expect(page).not.toHaveURL(/listen-together/)
   expect(errors.filter((error) => !error.includes('400'))).toEqual([])
 })
+
+for (const [kind, address] of [
+  ['character', '/#/chat/阿舟'],
+  ['private', '/#/private-chat?aid=a1700000000002&noGreet=1'],
+  ['group', '/#/agent?tab=groupchat&group=g1'],
+] as const) {
+  test(`a song card of the ${kind} chat plays`, async ({ page, newUser }) => {
+    test.slow()
+    const group = { id: 'g1', name: '晚饭后', memberIds: ['a1700000000002'], messages: [] }
+    await newUser(page, { storage: { wx_zq_groups: JSON.stringify([group]) } })
+    await page.goto(address)
+    await page.getByRole('textbox').last().fill('给我推荐一首歌')
+    await tapOn(page)('发送')
+    await page.locator('button.music').last().tap()
+    await untilHeard(page)
+  })
+}

@@ -15,6 +15,7 @@ import { extrasOf, messageOf, messages } from '../../store/messages.ts'
 import { atOf, stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { sendFile } from '../sendFile.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
@@ -127,7 +128,8 @@ export function chat(service: Service) {
     }
     try {
       const sections = body.music_context ? [{ title: '音乐', text: body.music_context }] : undefined
-      return c.json(await conversation.answer(character.id, id, { sections }))
+      const fallback = songTalk(message, body.music_context)
+      return c.json(await conversation.answer(character.id, id, { sections, fallback }))
     } catch (failure) {
       if (failure instanceof ModelFailure) return c.json({ success: false, error: failure.message }, 502)
       throw failure

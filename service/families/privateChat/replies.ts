@@ -17,6 +17,7 @@ import { interventionFor } from '../../writer/safety.ts'
 import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
+import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { isOwnSticker, ownStickers } from '../stickers/ownStickers.ts'
 import { earlierLines } from './lines.ts'
@@ -103,6 +104,7 @@ export function privateReplies(service: Service) {
         ...writing,
         purpose: 'private-chat',
         keepsMessage: true,
+        fallback: songTalk(text, body.music_context),
         sections: sectionsOf(character, body),
         lines: (stored) => [...earlierLines(history, stored.slice(0, -1), now()), ...stored.slice(-1)],
         onPiece(content) {
