@@ -9,6 +9,7 @@ const publicRoutes = [
   'GET /api/version',
   'GET /api/server/status',
   'GET /outside/pay/:order',
+  'PUT /outside/storage/*',
   'POST /outside/pay/:order/pay',
   'POST /outside/pay/:order/cancel',
   'GET /api/server/chatcard-status',

@@ -24,6 +24,9 @@ import { agentMemories, userMemories } from './families/memories/memories.ts'
 import { moments } from './families/moments.ts'
 import { music } from './families/music/music.ts'
 import { persona } from './families/persona/persona.ts'
+import { openingLine } from './families/plaza/openingLine.ts'
+import { plaza } from './families/plaza/plaza.ts'
+import { seededObjects } from './families/plaza/seededObjects.ts'
 import { privateChat } from './families/privateChat/privateChat.ts'
 import { weather } from './families/privateChat/weather.ts'
 import { idleTalk } from './families/proactive/idleTalk.ts'
@@ -75,6 +78,8 @@ export function createApp(service: Service) {
   }
 
   app.route('/api/server', server(service))
+  app.route('/api/server/plaza', plaza(service))
+  app.route('/api/agent', openingLine(service))
   app.route('/api/user', user(service))
   app.route('/api', credits(service))
   app.route('/api/afdian', dailyTaskProgress(service))
@@ -124,7 +129,7 @@ export function createApp(service: Service) {
   app.route('/outside/cloud', cloud(service))
   app.route(paymentAddress, payment(service))
   app.route(stockMusicAddress, stockMusic())
-  app.route(storageAddress, storage(service))
+  app.route(storageAddress, storage(service, seededObjects(service)))
   app.use(`${storageAddress}/*`, stockPictures)
 
   for (const path of ['/api/*', '/outside/*']) {

@@ -1,4 +1,4 @@
-// npm run operator: redeem codes, feedback and task reviews. It works on the data folder, also while the service runs.
+// npm run operator: redeem codes, feedback and reviews. It works on the data folder, also while the service runs.
 import { loadEnvFile } from './envFile.ts'
 import { runCommand, WrongCommand } from './families/support/commands.ts'
 import { settingsFrom } from './settings.ts'

@@ -39,6 +39,8 @@ export interface ServiceSettings {
   longConversation: number
   /** The same for the lines of the first user's ledger. */
   longLedger: number
+  /** For the benchmarks: a first start fills the plaza up to this many roles. */
+  longPlaza: number
   /** The parties outside, as the client reaches them: a path of this service or a web address. */
   cloudServiceBase: string
   mediaStorageBase: string
@@ -105,6 +107,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     codesPerHour: Number(environment.CODES_PER_HOUR) || 30,
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),
+    longPlaza: Number(environment.SEED_LONG_PLAZA || 0),
     longLedger: Number(environment.SEED_LONG_LEDGER || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),

@@ -52,7 +52,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'listentogether',
     component: () => import('../media/music/ListenTogether.vue'),
   },
-  { path: '/plaza', name: 'PlazaPage', component: placeholder },
+  { path: '/plaza', name: 'PlazaPage', component: () => import('../plaza/PlazaPage.vue') },
   { path: '/pet-panel', name: 'PetPanel', component: placeholder },
   {
     path: '/proactive',

@@ -3,6 +3,7 @@ import { seedRuns } from '../store/seedRuns.ts'
 import { seedActivities } from './activities/activities.ts'
 import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
+import { seedPlaza } from './plaza/roles.ts'
 import { seedVoices } from './voices.ts'
 
 /**
@@ -10,6 +11,7 @@ import { seedVoices } from './voices.ts'
  * also in one that is older than the seed, and is remembered by its name.
  */
 const sharedSeeds: Record<string, (service: Service) => void> = {
+  plaza: seedPlaza,
   voices: seedVoices,
   activities: seedActivities,
 }

@@ -87,6 +87,7 @@ const darkPages = ['/story', '/story-plaza', '/my-study', '/customer-service', '
 export const isDarkPage = (path: string) => darkPages.includes(path) || /^\/(intro|game)\//.test(path)
 
 const pagesWithoutBar = [
+  '/plaza',
   '/realname',
   '/',
   '/memory',

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
+import { firstRoles } from '../../seeds/plaza/roles.ts'
 import { agents } from '../../store/agents.ts'
 import { credits } from '../../store/credits.ts'
 import { localDay } from '../../store/localTime.ts'
 import { messages } from '../../store/messages.ts'
+import { plazaRoles } from '../../store/plazaRoles.ts'
 import { testService } from '../../testService.ts'
 import { earlierLines } from './lines.ts'
 
@@ -90,8 +92,9 @@ test('pictures cost two more, and too few credits refuse the send', async () => 
 })
 
 test("only the plaza's roles can be tried for free, and nothing of it is stored", async () => {
-  const { post, send, balance, copy } = talk({}, 0)
-  expect(textOf(await send({ agent: { id: 'plaza_7', name: '客' }, free_trial: true }))).not.toBe('')
+  const { post, send, balance, copy, store } = talk({}, 0)
+  for (const role of firstRoles(0)) store.use(plazaRoles).save(role)
+  expect(textOf(await send({ agent: { id: 'plaza_vu-wenye', name: '客' }, free_trial: true }))).not.toBe('')
   expect((await post({ free_trial: true })).status).toBe(400)
   expect((await post({ agent: { id: 'plaza_7', name: '客' } })).status).toBe(403)
   expect([balance(), await copy('&whole=1')]).toEqual([0, []])

@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import * as v from 'valibot'
-import { agentOf } from '../../../contract/agent.ts'
+import { type Agent, agentOf } from '../../../contract/agent.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
-import { rateLimit } from '../../guards/limits.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -18,14 +17,12 @@ import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
 import { songTalk } from '../music/songTalk.ts'
+import { type TrialLine, takeTrialLine } from '../plaza/trials.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { isOwnSticker, ownStickers } from '../stickers/ownStickers.ts'
 import { earlierLines } from './lines.ts'
 
 const PICTURE_SURCHARGE = 2
-/** The plaza allows five trial lines a day with each role; this only keeps the free path from being an open door. */
-const TRIALS_A_DAY = 300
-const DAY_MS = 24 * 3600_000
 
 const Text = v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE))
 const Name = v.pipe(v.string(), v.maxLength(200))
@@ -68,7 +65,6 @@ export function privateReplies(service: Service) {
   const conversation = conversations(service)
   const writer = replyWriter(service)
   const pay = paidWork(service)
-  const trials = rateLimit(service, TRIALS_A_DAY, DAY_MS)
 
   function sectionsOf({ account, agent }: StoredCharacter, { music_context }: ChatRequest): PromptSection[] {
     const acts = agent?.splitAction || store.use(appSettings).read(account).split_action_messages
@@ -121,7 +117,7 @@ export function privateReplies(service: Service) {
   }
 
   /** A character that this account doesn't hold speaks from the record in the request, and nothing is stored. */
-  function visitorOf(account: number, { agent }: ChatRequest): StoredCharacter {
+  function visitorOf(account: number, agent: ChatRequest['agent'] | Agent): StoredCharacter {
     return describeAgent({
       id: 0,
       account_id: account,
@@ -136,27 +132,26 @@ export function privateReplies(service: Service) {
     })
   }
 
-  function fromVisitor(c: Context, character: StoredCharacter, body: ChatRequest) {
+  function fromVisitor(c: Context, character: StoredCharacter, body: ChatRequest, trial?: TrialLine) {
     const { text, history, writing } = turnOf(body)
     const intervention = interventionFor(text)
     const bill = chatTurnBill(service, character.account, chatPlaceOf(character))
-    const price = body.free_trial || intervention ? 0 : bill.price
+    const price = trial || intervention ? 0 : bill.price
     return pay.stream<PrivateChatStreamEvent>(c, { ...bill, price }, async (send, signal) => {
       const said: Line = { role: 'user', content: text, at: now(), images: body.images }
       const scene = conversation.sceneOf(character, [...earlierLines(history, [], now()), said])
       scene.sections?.push(...sectionsOf(character, body))
       const options = { ...writing, purpose: 'private-chat', signal }
-      for await (const content of writer.reply(character.account, scene, options))
-        send({ type: 'content', content })
+      try {
+        for await (const content of writer.reply(character.account, scene, options))
+          send({ type: 'content', content })
+      } catch (failure) {
+        if (!signal.aborted) trial?.giveBack() // A reader who leaves early has had the line
+        throw failure
+      }
       send({ type: 'done' })
       if (intervention) send({ type: 'safety_intervention', ...intervention })
     })
-  }
-
-  function admitTrial(account: number, { agent }: ChatRequest) {
-    if (!String(agent.id).startsWith('plaza_')) throw new Refusal(400, '只有广场上的角色可以试聊')
-    if (trials.isReached(String(account))) throw new Refusal(429, '今日试聊已满，明天再来吧')
-    trials.count(String(account))
   }
 
   return (c: Context, account: number, body: ChatRequest) => {
@@ -166,10 +161,11 @@ export function privateReplies(service: Service) {
       return sendDataLines<PrivateChatStreamEvent>(c, async (send) =>
         send({ type: 'safety_intervention', ...ban }),
       )
-    if (body.free_trial) admitTrial(account, body)
-    const stored = body.free_trial
-      ? undefined
-      : store.use(characters).findCharacter(account, String(body.agent.id))
-    return stored ? fromStored(c, stored, body) : fromVisitor(c, visitorOf(account, body), body)
+    if (body.free_trial) {
+      const trial = takeTrialLine(service, account, String(body.agent.id))
+      return fromVisitor(c, visitorOf(account, trial.agent), body, trial)
+    }
+    const stored = store.use(characters).findCharacter(account, String(body.agent.id))
+    return stored ? fromStored(c, stored, body) : fromVisitor(c, visitorOf(account, body.agent), body)
   }
 }

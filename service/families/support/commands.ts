@@ -4,8 +4,10 @@ import { activitySubmissions, type StoredSubmission } from '../../store/activity
 import { feedback, type StoredFeedback } from '../../store/feedback.ts'
 import { files } from '../../store/files.ts'
 import { localTime } from '../../store/localTime.ts'
+import { plazaRoles, type StoredRole } from '../../store/plazaRoles.ts'
 import { redeemCodes } from '../../store/redeemCodes.ts'
 import type { Store } from '../../store/store.ts'
+import { wordsOf } from '../plaza/review.ts'
 
 const usage = `Usage: npm run operator -- COMMAND
   codes CREDITS [COUNT]   makes redeem codes and prints them, this once
@@ -13,7 +15,10 @@ const usage = `Usage: npm run operator -- COMMAND
   reply NUMBER TEXT       answers one
   submissions             lists the task submissions that wait for their review
   approve NUMBER [CREDITS] pays one, by default the reward of its platform or task
-  reject NUMBER REASON    turns one down`
+  reject NUMBER REASON    turns one down
+  plaza                   lists the plaza's roles that wait for a review or were reported
+  list-role ID            makes a role public and settles its reports
+  unlist-role ID REASON   takes a role out of the plaza`
 
 /** A command that can't be carried out; the message is for the operator. */
 export class WrongCommand extends Error {}
@@ -63,6 +68,12 @@ function pendingSubmission(store: Store, number?: string) {
   return submission
 }
 
+function describeRole({ publicId, review, listing, data, reports }: StoredRole & { reports: string[] }) {
+  const details = [`text: ${wordsOf(listing, data)}`, ...reports.map((reason) => `report: ${reason}`)]
+  const heading = printable(`${publicId} ${review.status} ${review.reason}`)
+  return [heading, ...details.map((detail) => `  ${printable(detail)}`)].join('\n')
+}
+
 /** Carries out one of the operator's commands and gives what to print. */
 export function runCommand(store: Store, [command, first, ...rest]: string[]): string {
   switch (command) {
@@ -100,6 +111,18 @@ export function runCommand(store: Store, [command, first, ...rest]: string[]): s
         store.use(activitySubmissions).reject(pendingSubmission(store, first).id, reason),
       )
       return `Rejected #${first}.`
+    }
+    case 'plaza':
+      return store.use(plazaRoles).toReview().map(describeRole).join('\n\n') || 'No roles to review.'
+    case 'list-role':
+    case 'unlist-role': {
+      const role = store.use(plazaRoles).find(first ?? '')
+      const reason = rest.join(' ').trim()
+      if (!role) throw new WrongCommand('There is no role with this id.')
+      if (command === 'unlist-role' && !reason) throw new WrongCommand('The author has to be told a reason.')
+      const status = command === 'list-role' ? 'approved' : 'rejected'
+      store.use(plazaRoles).decide(role.id, { status, reason })
+      return `${role.publicId} is ${status}.`
     }
     default:
       throw new WrongCommand(usage)

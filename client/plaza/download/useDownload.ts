@@ -1,0 +1,148 @@
+import { ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { HistoryLine } from '../../../contract/privateChat.ts'
+import { toDataUrl } from '../../kit/pictures.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { fetchBytes, fetchRoleData, messageOf } from '../data/plazaClient.ts'
+import { plazaAssetUrl } from '../data/roles.ts'
+import type { PlazaTrialMessage } from '../data/storedRecords.ts'
+import { historyOf } from '../trial/trialLines.ts'
+import { agentFromRole } from './agentFromRole.ts'
+import { useVoiceKeeping } from './useVoiceKeeping.ts'
+
+const HANDED_LINES = 10
+const TO_CHAT_MS = 400
+
+export const isOwnedRole = ({ id }: { id: string }) => agentStore.getAgentById(id) !== null
+
+/** The picture itself, so that the character keeps its face when the role is deleted; else its address. */
+async function avatarSnapshot(address: string): Promise<string> {
+  if (!address || address.startsWith('data:')) return address
+  return fetchBytes(address)
+    .then(toDataUrl)
+    .catch(() => address)
+}
+
+/** A save would replace an agent of the same id, so a list that can't be loaded stops the download. */
+async function isAmongAgents(id: string): Promise<boolean> {
+  if (isHiddenAgent(id)) throw new Error('这个角色不能下载')
+  const known = await agentStore.findAgent(id)
+  if (!agentStore.loaded) throw new Error('没能读取你的角色列表，请稍后重试')
+  return known !== null
+}
+
+function downloadedText(name: string, { charged, already_owned }: Record<string, unknown>) {
+  if (numberOf(charged) > 0) return `✅ 已下载「${name}」，扣除 ${numberOf(charged)} 积分`
+  return already_owned ? `✅ 已拥有「${name}」，直接去聊` : `✅ 已下载「${name}」`
+}
+
+interface Page {
+  changeRole: (id: string, fields: Partial<PlazaRole>) => void
+  closeDetail: () => void
+}
+
+/** Makes a role one of the user's own characters and leads into the private chat with it. */
+export function useDownload({ changeRole, closeDetail }: Page) {
+  const router = useRouter()
+  const voices = useVoiceKeeping()
+  const isDownloading = ref(false)
+  /** The role whose price is being confirmed. */
+  const paidRole = shallowRef<PlazaRole>()
+  const balanceText = ref<string>()
+  const latestBalance = useLatest()
+  const toChat = useTimeout()
+  let handOff: { id: string; messages: HistoryLine[] } | undefined
+
+  function seedPrivateChat(id: string) {
+    if (handOff?.id !== id) return
+    const { messages } = handOff
+    handOff = undefined
+    const key = `rerev_private_chat_${id}`
+    if (messages.length === 0 || listOf(deviceStorage.json(key)).length > 0) return
+    const now = Date.now()
+    deviceStorage.setJson(
+      key,
+      messages.map((message, index) => ({ ...message, ts: now + index * 1000 })),
+    )
+  }
+
+  function goChatWithRole({ id, name = '', avatar }: { id: string; name?: string; avatar?: string }) {
+    seedPrivateChat(id)
+    closeDetail()
+    const address = /^(?:data|blob):/i.test(avatar ?? '') ? '' : plazaAssetUrl(avatar)
+    void router.push({ path: '/private-chat', query: { agentId: id, name, avatar: address, noGreet: '1' } })
+  }
+
+  async function askPaidDownload(role: PlazaRole) {
+    if (handOff?.id !== role.id) handOff = undefined
+    const isLatest = latestBalance.begin()
+    paidRole.value = role
+    balanceText.value = undefined
+    const { success, credits } = recordOf(await apiClient.getCredits().catch(() => undefined))
+    if (isLatest()) balanceText.value = success ? numberOf(credits).toFixed(1) : '未知'
+  }
+
+  async function saveAsAgent(role: PlazaRole) {
+    const agent = agentFromRole(role, await fetchRoleData(role).catch(() => undefined))
+    const voiceKept = voices.keepRoleVoice(agent.voice, role.name)
+    agent.avatarImage = await avatarSnapshot(agent.avatarImage ?? '')
+    const { status, error } = await agentStore.saveAgent(agent)
+    if (status !== 'ok') throw new Error(error)
+    return { voiceKept }
+  }
+
+  async function downloadRole(role: PlazaRole) {
+    if (isDownloading.value) return
+    isDownloading.value = true
+    try {
+      if (await isAmongAgents(role.id)) return goChatWithRole(role)
+      const reply = recordOf(await apiClient.plazaDownload(role.id))
+      if (!reply.success) {
+        const shortage = `积分不足！需要 ${numberOf(reply.need_credits)} 积分，当前 ${numberOf(reply.credits)} 积分`
+        return showToast(reply.need_credits ? shortage : textOf(reply.error) || '下载失败', 'error')
+      }
+      changeRole(role.id, { download_count: numberOf(reply.download_count, role.download_count + 1) })
+      if (reply.charged) void refreshCredits()
+      const { voiceKept } = await saveAsAgent(role)
+      showToast(downloadedText(role.name, reply), 'success')
+      closeDetail()
+      void voiceKept.then(() => toChat.start(TO_CHAT_MS, () => goChatWithRole(role)))
+    } catch (failure) {
+      showToast(`下载失败: ${messageOf(failure, '未知错误')}`, 'error')
+    } finally {
+      isDownloading.value = false
+    }
+  }
+
+  return {
+    voices,
+    isDownloading,
+    paidRole,
+    balanceText,
+    goChatWithRole,
+    askPaidDownload,
+    downloadRole,
+    takeRoleToChat(role: PlazaRole, lines: PlazaTrialMessage[]) {
+      handOff = { id: role.id, messages: historyOf(lines).slice(-HANDED_LINES) }
+      if (isOwnedRole(role)) goChatWithRole(role)
+      else void (role.price > 0 ? askPaidDownload(role) : downloadRole(role))
+    },
+    cancelPaidDownload() {
+      paidRole.value = undefined
+      handOff = undefined
+    },
+    confirmPaidDownload() {
+      const role = paidRole.value
+      paidRole.value = undefined
+      if (role) void downloadRole(role)
+    },
+  }
+}

@@ -1,0 +1,103 @@
+import { ref, shallowRef } from 'vue'
+import type { VoiceSetting } from '../../../contract/agent.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import {
+  loadVoiceSlots,
+  saveVoiceSlots,
+  type VoiceShelf,
+  type VoiceSlot,
+  voiceSlotCapacity,
+} from '../../media/studio/voiceSlots.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { messageOf } from '../data/plazaClient.ts'
+import { roleVoiceSlot } from './agentFromRole.ts'
+
+interface WaitingVoice {
+  entry: VoiceSlot
+  roleName: string
+  /** The user's voices, once they have chosen to delete one. */
+  choices?: VoiceSlot[]
+  answered: () => void
+}
+
+function storeWith(entry: VoiceSlot, { slots, unlocked }: VoiceShelf, success: string) {
+  const isThere = slots.some(({ id }) => id === entry.id)
+  if (saveVoiceSlots({ slots: isThere ? slots : [...slots, entry], unlocked })) showToast(success, 'success')
+  else showToast('音色没能保存，请清理存储空间后重试', 'error')
+}
+
+/** Puts a downloaded role's voice among the user's own, and asks what to do when there is no room. */
+export function useVoiceKeeping() {
+  const waiting = shallowRef<WaitingVoice>()
+  const isUnlocking = ref(false)
+
+  function closeSlotDialog() {
+    waiting.value?.answered()
+    waiting.value = undefined
+  }
+
+  /** Resolves when nothing is left to ask. */
+  async function keepRoleVoice(voice: VoiceSetting | null | undefined, roleName: string): Promise<void> {
+    const entry = voice && roleVoiceSlot(voice, roleName)
+    const shelf = loadVoiceSlots()
+    if (!entry || shelf.slots.some(({ id }) => id === entry.id)) return
+    if (shelf.slots.length < voiceSlotCapacity(shelf))
+      return storeWith(entry, shelf, '✅ 角色音色已存入「我的声音」')
+    await new Promise<void>((answered) => {
+      waiting.value = { entry, roleName, answered }
+    })
+  }
+
+  async function unlockVoiceSlot() {
+    const entry = waiting.value?.entry
+    if (!entry || isUnlocking.value) return
+    isUnlocking.value = true
+    try {
+      const { status, error } = recordOf(await apiClient.mimoUnlockSlot())
+      if (status !== 'ok') return showToast(textOf(error) || '解锁失败（积分不足？）', 'error')
+      const { slots, unlocked } = loadVoiceSlots()
+      storeWith(
+        entry,
+        { slots, unlocked: unlocked + 1 },
+        `✅ 已解锁 1 个槽位并存入「${entry.name}」（扣 5 积分）`,
+      )
+      void refreshCredits()
+      closeSlotDialog()
+    } catch (failure) {
+      showToast(`解锁失败：${messageOf(failure, '网络错误')}`, 'error')
+    } finally {
+      isUnlocking.value = false
+    }
+  }
+
+  function chooseVoiceToDelete() {
+    const { slots } = loadVoiceSlots()
+    if (slots.length === 0) showToast('没有可删除的声音', 'info')
+    else if (waiting.value) waiting.value = { ...waiting.value, choices: slots }
+  }
+
+  function replaceSlotVoice(slot: VoiceSlot) {
+    const entry = waiting.value?.entry
+    if (!entry) return
+    const { slots, unlocked } = loadVoiceSlots()
+    const others = slots.filter(({ id }) => id !== slot.id)
+    storeWith(
+      entry,
+      { slots: others, unlocked },
+      `已删除「${slot.name || '未命名'}」，并存入「${entry.name}」`,
+    )
+    closeSlotDialog()
+  }
+
+  return {
+    waiting,
+    isUnlocking,
+    keepRoleVoice,
+    unlockVoiceSlot,
+    chooseVoiceToDelete,
+    replaceSlotVoice,
+    closeSlotDialog,
+  }
+}

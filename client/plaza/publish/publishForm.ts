@@ -1,0 +1,92 @@
+import type { Agent } from '../../../contract/agent.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import {
+  MOST_TAGS,
+  type PlazaRole,
+  type PlazaRoleData,
+  plazaTagList,
+  type RoleVoice,
+  roleVoiceOf,
+} from '../../../contract/plaza.ts'
+import type { VoiceSlot } from '../../media/studio/voiceSlots.ts'
+import { plazaAssetUrl } from '../data/roles.ts'
+
+export const ATTACHED_VOICE_HINT = '下载该角色的用户开启声音时，默认播报此声音；留空则不带声音。'
+
+export interface PlazaPublishForm {
+  name: string
+  intro: string
+  tagsStr: string
+  collection: string
+  setting: string
+  appearance: string
+  backstory: string
+  /** This and the chat background: a data URL, an address, or empty. */
+  background: string
+  chatBackground: string
+  voice: RoleVoice | undefined
+}
+
+export function formOfCharacter(character: Agent): PlazaPublishForm {
+  const { name, setting = '', appearance = '', backstory = '', chatBackground = '' } = character
+  return {
+    name,
+    intro: setting || backstory,
+    tagsStr: plazaTagList(character).join(', '),
+    collection: '',
+    setting,
+    appearance,
+    backstory,
+    background: chatBackground || textOf(recordOf(character).background),
+    chatBackground,
+    voice: undefined,
+  }
+}
+
+/** The form for editing a role; `local` is the user's own character behind it, if they have one. */
+export function formOfRole(role: PlazaRole, data: PlazaRoleData, local?: Agent): PlazaPublishForm {
+  return {
+    name: role.name,
+    intro: role.intro,
+    tagsStr: role.tags.join(', '),
+    collection: role.collection,
+    setting: data.setting ?? '',
+    appearance: data.appearance ?? '',
+    backstory: data.backstory ?? '',
+    background: plazaAssetUrl(data.background || role.background),
+    chatBackground:
+      plazaAssetUrl(data.chat_background || role.chat_background) || textOf(local?.chatBackground),
+    voice: attachedVoiceOf(role, data),
+  }
+}
+
+function attachedVoiceOf(role: PlazaRole, { voice: inFile }: PlazaRoleData) {
+  const whole = roleVoiceOf(role.voice)
+  const short = roleVoiceOf(role.attach_voice)
+  // The short form doesn't say what kind of voice it is
+  return whole ?? (short && short.id !== inFile?.id ? short : (inFile ?? undefined))
+}
+
+export const characterOfRole = (role: PlazaRole, data: PlazaRoleData): Agent => ({
+  id: role.id,
+  name: role.name,
+  avatarImage: plazaAssetUrl(role.avatar),
+  tags: role.tags,
+  setting: data.setting,
+  appearance: data.appearance,
+  backstory: data.backstory,
+  gender: data.gender || role.gender,
+  identity: data.identity || role.identity,
+  age: data.age || role.age,
+  talkativeness: data.talkativeness,
+  image_sharing: data.image_sharing,
+})
+
+export const tagsOfForm = ({ tagsStr }: Pick<PlazaPublishForm, 'tagsStr'>) =>
+  plazaTagList({ tags: tagsStr.split(/[,，]/) }).slice(0, MOST_TAGS)
+
+export function voiceOfSlot({ id, name, type, voiceType }: VoiceSlot): RoleVoice {
+  const kinds = [voiceType, type]
+  if (kinds.includes('voice_design')) return { id, name, source: 'voicedesign' }
+  return { id, name, source: kinds.includes('clone') ? 'clone' : 'preset' }
+}
