@@ -28,7 +28,10 @@ function createPlaza() {
     agents: agentStore.agents,
   })
   const view = useView({ lists, records, trial, voice, taste })
-  const download = useDownload({ changeRole: lists.changeRole, closeDetail: () => layers.close('detail') })
+  const download = useDownload({
+    changeRole: (id, fields) => lists.changeRole(id, fields),
+    closeDetail: () => layers.close('detail'),
+  })
 
   /** Else tells the user that the proof of authorship is lost. */
   function mayChange(role: PlazaRole, action: '编辑' | '删除') {

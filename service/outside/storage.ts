@@ -98,14 +98,15 @@ export type ObjectMaker = (key: string) => Promise<Uint8Array | string | undefin
 
 /** Takes the place of the object storage while no other address is set: folders among the service's files. */
 export function storage(service: Service, makeObject: ObjectMaker) {
-  const { published, incoming, isSigned } = objectStorage(service)
+  const objects = objectStorage(service)
+  const { published, incoming } = objects
   const keyOf = (path: string) => path.slice(storageAddress.length + 1)
   const routes = new Hono()
 
   routes.put('*', async (c) => {
     const key = keyOf(c.req.path)
     const type = c.req.header('content-type') ?? ''
-    if (!isUploadType(type) || !isSigned(key, type, c.req.query()))
+    if (!isUploadType(type) || !objects.isSigned(key, type, c.req.query()))
       throw new Refusal(403, '上传地址无效或已过期')
     const bytes = Buffer.from(await c.req.arrayBuffer())
     if (bytes.length > uploadKinds[type].largest) throw new Refusal(413, '文件过大')

@@ -14,6 +14,7 @@ export async function startService() {
   const { address, stop } = await startBuiltService({
     DATA_DIR: folder,
     SEED_LONG_CHAT: '100000',
+    SEED_LONG_PLAZA: '10000',
     SEED_LONG_LEDGER: '100000',
   })
   return {

@@ -68,7 +68,7 @@ test('the first roles are paged, sorted and searched, and their files are made o
     'q=%25': 0,
     'creator=橘子海': 4,
   }))
-    expect(await list(`page_size=100&${words}`), words).toHaveLength(count)
+    expect([words, (await list(`page_size=100&${words}`)).length]).toEqual([words, count])
 
   expect(await (await stored('vu-wenye/data.json')).json()).toMatchObject({ identity: '凌晨档电台主播' })
   for (const [name, type] of Object.entries({ 'avatar.jpg': 'image/jpeg', 'greeting.wav': 'audio/' }))

@@ -39,7 +39,8 @@ async function redrawn(picture: Uint8Array) {
 
 /** The files of the plaza's roles in the object storage. Each account uploads into a folder of its own. */
 export function roleFiles(service: Service) {
-  const { published, incoming, uploadAddress } = objectStorage(service)
+  const objects = objectStorage(service)
+  const { published, incoming } = objects
   const uploadsOf = (account: number, id: string) => `${UPLOADS}/${account}-${id}`
 
   /** The version changes whenever the bytes do. */
@@ -51,7 +52,7 @@ export function roleFiles(service: Service) {
   return {
     fileFor,
     uploadAddress: (account: number, id: string, name: RoleFileName) =>
-      uploadAddress(`${uploadsOf(account, id)}/${name}`, roleFileTypes[name]),
+      objects.uploadAddress(`${uploadsOf(account, id)}/${name}`, roleFileTypes[name]),
 
     uploadedData(account: number, id: string) {
       const bytes = incoming.read(`${uploadsOf(account, id)}/data.json`)

@@ -81,13 +81,19 @@ export function firstRoles(now: number): NewRole[] {
 
 /** Only the records: pictures, speech and data files are made when the storage is first asked for them. */
 export function seedPlaza({ store, settings, now }: Service) {
-  const { save } = store.use(plazaRoles)
+  const catalogue = store.use(plazaRoles)
   const roles = firstRoles(now())
-  for (const role of roles) save(role)
+  for (const role of roles) catalogue.save(role)
   // Copies that make the catalogue long, for the benchmarks
   for (let count = roles.length; count < settings.longPlaza; count++) {
     const role = roles[count % roles.length] as NewRole
     const listing = { ...role.listing, name: `${role.listing.name} ${count}` }
-    save({ ...role, publicId: `${role.publicId}-${count}`, listing, downloads: count % 37, createdAt: count })
+    catalogue.save({
+      ...role,
+      publicId: `${role.publicId}-${count}`,
+      listing,
+      downloads: count % 37,
+      createdAt: count,
+    })
   }
 }

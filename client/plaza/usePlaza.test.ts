@@ -1,0 +1,134 @@
+import { beforeEach, expect, test } from 'vitest'
+import { defineComponent, h } from 'vue'
+import type { PlazaRole } from '../../contract/plaza.ts'
+import { deviceStorage } from '../kit/storage.ts'
+import { storeAgeAnswer } from '../shell/compliance/ageAnswer.ts'
+import { setConsentOpener } from '../shell/consentLog.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
+import { dataLines, fakeService, heldAnswer, refused } from '../testing/fakeService.ts'
+import { mountComposable, mountScreen } from '../testing/mountScreen.ts'
+import { type Publish, usePublish } from './publish/usePublish.ts'
+import { testRole } from './testRole.ts'
+import { providePlaza } from './usePlaza.ts'
+
+const LIST = 'GET /api/server/plaza/list'
+const CHAT = 'POST /api/agent/private_chat'
+const [one, two] = [testRole('one'), testRole('two')]
+const listOf = (items: PlazaRole[]) => ({ status: 'ok', items })
+
+beforeEach(() => agentStore.reset())
+
+async function openPlaza(routes: Parameters<typeof fakeService>[0] = {}) {
+  const service = fakeService({
+    [LIST]: listOf([one, two]),
+    'GET /api/agent/profile/list': { agents: [] },
+    ...routes,
+  })
+  const mounted = await mountComposable(providePlaza)
+  await mounted.state.lists.loadPlazaList()
+  return { ...mounted, ...mounted.state, service }
+}
+
+test('a late list changes nothing, and a full page has more even when the free tab drops some of it', async () => {
+  const { lists, service, wait } = await openPlaza()
+  const late = heldAnswer()
+  service.answer({ [LIST]: late.answer })
+  lists.chooseTab('new')
+  await wait(1)
+  service.answer({
+    [LIST]: listOf(Array.from({ length: 20 }, (_, at) => testRole(`r${at}`, { price: at < 3 ? 3 : 0 }))),
+  })
+  lists.chooseTab('free')
+  await wait(1)
+  late.give(listOf([one]))
+  await wait(1)
+  expect([lists.visible.value.length, lists.hasMore.value]).toEqual([17, true])
+})
+
+test('a reply lands with the role that was asked, a failure is no line, and a fresh list keeps the role', async () => {
+  const reply = heldAnswer()
+  const { lists, view, trial, service, wait } = await openPlaza({ [CHAT]: reply.answer })
+  view.showSingle(one)
+  await wait(1)
+  trial.draft.value = '在吗'
+  void trial.sendTrialMessage(one)
+  view.index.value = 1
+  await wait(1)
+  reply.give(dataLines([{ type: 'content', content: '在' }]))
+  await wait(1)
+  expect([one, two].map((role) => trial.trialLinesOf(role).map(({ text }) => text))).toEqual([
+    ['我是one', '在吗', '在'],
+    ['我是two'],
+  ])
+
+  service.answer({ [CHAT]: refused(500, { error: '坏了' }), [LIST]: listOf([two, one]) })
+  trial.draft.value = '你呢'
+  await trial.sendTrialMessage(two)
+  expect(trial.trialLinesOf(two).at(-1)).toMatchObject({ text: '（坏了）', isHint: true })
+  expect(deviceStorage.json('plaza_trial_quota_v2')).toEqual({ one: { date: '2026-1-5', count: 1 } })
+  await lists.loadPlazaList()
+  expect(view.current.value?.id).toBe('two')
+})
+
+test('five lines in a conversation close the trial on a later day too', async () => {
+  const { view, trial, wait } = await openPlaza()
+  const msgs = Array.from({ length: 5 }, () => ({ role: 'me', text: '嗨' }))
+  deviceStorage.setJson('plaza_trial_msgs_v1_one', { ts: Date.now(), msgs })
+  view.showSingle(one)
+  await wait(1)
+  expect(trial.statusLine.value).toBe('今日试聊已满，点上方「带走继续聊」继续')
+})
+
+test('a refused save opens no chat, and the chat waits for the answer about a full shelf', async () => {
+  const { download, service, wait, toasts, router } = await openPlaza({
+    'POST /api/server/plaza/download/one': { success: true },
+    'GET */data.json': { voice: { id: 'v', source: 'clone' } },
+    'POST /api/agent/profile/save': { status: 'error', error: '满了' },
+  })
+  deviceStorage.setJson(
+    'rerev_my_voices',
+    [1, 2, 3, 4, 5].map((id) => ({ id })),
+  )
+  await download.downloadRole(one)
+  expect(toasts()).toContain('下载失败: 满了')
+  service.answer({ 'POST /api/agent/profile/save': { status: 'ok' } })
+  await download.downloadRole(one)
+  await wait(2000)
+  expect(router.currentRoute.value.path).not.toBe('/private-chat')
+  download.voices.closeSlotDialog()
+  await wait(500)
+  expect(router.currentRoute.value.query).toMatchObject({ agentId: 'one', noGreet: '1' })
+})
+
+test('an edit is not saved without its data file, and keeps the voice and what the user typed', async () => {
+  const service = fakeService({
+    'GET */data.json': refused(500, {}),
+    'POST */upload-url': { status: 'ok', upload_url: '/signed' },
+    'PUT /signed': {},
+    'POST */plaza/upload': { success: true },
+  })
+  storeAgeAnswer(true)
+  setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
+  const voice = { id: 'v', name: '我的', source: 'clone' }
+  let publish!: Publish
+  const Dialog = defineComponent(() => {
+    publish = usePublish({ role: testRole('one', { voice, avatar: 'agent-plaza/one/avatar.jpg' }) })
+    return () => null
+  })
+  await mountScreen(
+    defineComponent(() => {
+      providePlaza()
+      return () => h(Dialog)
+    }),
+  )
+  publish.form.backstory = '新写的'
+  await publish.publishRole()
+  expect([publish.step.value, service.bodies('PUT /signed')]).toEqual(['preview', []])
+
+  service.answer({ 'GET */data.json': { setting: '设定', backstory: '旧的' } })
+  await publish.publishRole()
+  expect(service.bodies('PUT /signed')).toMatchObject([{ setting: '设定', backstory: '新写的', voice }])
+  expect(service.bodies('POST */plaza/upload')).toMatchObject([
+    { id: 'one', voice, avatar: 'agent-plaza/one/avatar.jpg', creator_token: '' },
+  ])
+})

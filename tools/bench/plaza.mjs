@@ -1,0 +1,64 @@
+// A catalogue of 10,000 roles, and the single view's pager under a finger.
+import { answerTime } from './history.mjs'
+
+/** @typedef {import('./visit.mjs').Row} Row */
+/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+
+const SWIPES = 8
+const MOVES = 30
+const FRAME_MS = 16
+
+/** Milliseconds of the page's own thread for each frame, the landing on a slide included. @param {import('@playwright/test').Page} page */
+async function costOfSwiping(page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  const spent = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
+  }
+  /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
+  const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const offset = () => page.locator('.pager').evaluate(({ scrollTop }) => scrollTop)
+
+  const [start, before] = [await offset(), await spent()]
+  for (let swipe = 0; swipe < SWIPES; swipe++) {
+    await touch('touchStart', { x: 380, y: 600 })
+    for (let move = 1; move <= MOVES; move++) {
+      await Promise.all([touch('touchMove', { x: 380, y: 600 - move * 16 }), page.waitForTimeout(FRAME_MS)])
+    }
+    await touch('touchEnd')
+    await page.waitForTimeout(400)
+  }
+  const cost = (await spent()) - before
+  if ((await offset()) === start) throw new Error("The pager didn't move")
+  return cost / (SWIPES * MOVES)
+}
+
+/** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
+export async function plazaRows(openPage, address) {
+  const page = await openPage(address)
+  await page.goto('/#/plaza')
+  await page.getByRole('button', { name: '切到单列试聊' }).click()
+  await page.getByPlaceholder('说点什么…').waitFor()
+  await page.waitForTimeout(2000)
+  const frame = await costOfSwiping(page)
+  const cookie = (await page.context().cookies()).map(({ name, value }) => `${name}=${value}`).join('; ')
+  await page.context().close()
+
+  /** @param {(count: number) => string} queryOf */
+  const listTime = (queryOf) =>
+    answerTime(
+      (count) => `/api/server/plaza/list?${queryOf(count)}`,
+      address,
+      cookie,
+      '{"status":"ok","items":[{',
+    )
+  const anyPage = await listTime((count) => `page=${1 + (count % 500)}&sort=${count % 2 ? 'hot' : 'new'}`)
+  // Few roles match, so the whole catalogue is searched
+  const search = await listTime((count) => `sort=hot&q=${9000 + count}`)
+  return [
+    { name: 'plaza of 10,000, any page', value: anyPage, limit: 5, unit: 'ms' },
+    { name: 'plaza of 10,000, a search', value: search, limit: 5, unit: 'ms' },
+    { name: "a frame of the plaza's pager", value: frame, limit: 4, unit: 'ms' },
+  ]
+}
