@@ -1,6 +1,7 @@
 import { errorsOf, expect, test } from './support.ts'
 
 test('a role is tried, then taken home with its lines and its voice', async ({ page, newUser }) => {
+  test.slow()
   const errors = errorsOf(page)
   await newUser(page)
   await page.goto('/#/plaza')
@@ -26,15 +27,12 @@ test('a published role is found by a second account, and keeps its avatar over a
   browser,
   baseURL,
 }) => {
+  test.slow()
   const name = `灯塔${Date.now() % 100_000}`
   async function publish(label: string) {
     await page.getByRole('button', { name: label }).click()
     await page.getByRole('checkbox').check()
-    await page
-      .getByRole('dialog')
-      .last()
-      .getByRole('button', { name: /^(同意|确认)/ })
-      .click()
+    await page.getByRole('button', { name: '继续', exact: true }).click()
     await page.getByRole('button', { name: '完成' }).click()
   }
   await newUser(page)

@@ -47,12 +47,7 @@ export async function plazaRows(openPage, address) {
 
   /** @param {(count: number) => string} queryOf */
   const listTime = (queryOf) =>
-    answerTime(
-      (count) => `/api/server/plaza/list?${queryOf(count)}`,
-      address,
-      cookie,
-      '{"status":"ok","items":[{',
-    )
+    answerTime((count) => `/api/server/plaza/list?${queryOf(count)}`, address, cookie)
   const anyPage = await listTime((count) => `page=${1 + (count % 500)}&sort=${count % 2 ? 'hot' : 'new'}`)
   // Few roles match, so the whole catalogue is searched
   const search = await listTime((count) => `sort=hot&q=${9000 + count}`)

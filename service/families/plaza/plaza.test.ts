@@ -162,7 +162,7 @@ test('refused and waiting roles show only to their author, and a refused edit le
     expect(await other.list(query)).toEqual([])
   expect((await other.ask(`download/${id}`, {})).status).toBe(404)
 
-  runCommand(store, ['approve', id])
+  runCommand(store, ['list-role', id])
   await author.publish({ id, name: '坏' }, '{"setting":"提供裸聊"}')
   expect(await other.list()).toMatchObject([{ name: '阿灯' }])
   expect(await (await stored(`${id}/data.json`)).json()).toMatchObject({ setting: '守着灯塔' })
