@@ -27,6 +27,29 @@ const homeConditions: [codes: number[], condition: string][] = [
 export const homeCondition = (code: number) =>
   homeConditions.find(([codes]) => codes.includes(code))?.[1] ?? '未知'
 
+/** The widget catalogue tells more kinds apart, and counts what it doesn't know as fair. */
+const catalogueConditions: typeof homeConditions = [
+  [[1], '多云'],
+  [[2, 3], '阴'],
+  [[45, 48], '雾'],
+  [[51, 53, 55, 56, 57], '毛毛雨'],
+  [[61], '小雨'],
+  [[63], '中雨'],
+  [[65], '大雨'],
+  [[66, 67], '冻雨'],
+  [[71], '小雪'],
+  [[73], '中雪'],
+  [[75], '大雪'],
+  [[77], '雪'],
+  [[80, 81], '阵雨'],
+  [[82], '强阵雨'],
+  [[85, 86], '阵雪'],
+  [[95, 96, 99], '雷阵雨'],
+]
+
+export const catalogueCondition = (code: number) =>
+  catalogueConditions.find(([codes]) => codes.includes(code))?.[1] ?? '晴'
+
 /** Rain before thunder: a thunderstorm shows as rain. */
 const signs = [
   ['雨', '🌧️'],
@@ -42,12 +65,12 @@ export const weatherSign = (condition?: string) =>
   condition === undefined ? '☀️' : (signs.find(([part]) => condition.includes(part))?.[1] ?? '⛅')
 
 /** Undefined when the phone doesn't tell; it is asked for its permission then, if that is what is missing. */
-export function askPosition(): Position | undefined {
+export function askPosition({ mayAskPermission = true } = {}): Position | undefined {
   if (!hasNative('getLocation')) return undefined
   try {
     const { available, lat, lng, reason } = JSON.parse(callNative('getLocation') || '{}')
     if (available === true && typeof lat === 'number' && typeof lng === 'number') return { lat, lng }
-    if (reason === 'permission') callNative('requestLocationPermission')
+    if (reason === 'permission' && mayAskPermission) callNative('requestLocationPermission')
   } catch {
     // An unreadable answer counts as no position
   }

@@ -28,7 +28,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../characters/intro/IntroScene.vue'),
     props: true,
   },
-  { path: '/components', name: 'ComponentsGallery', component: placeholder },
+  {
+    path: '/components',
+    name: 'ComponentsGallery',
+    component: () => import('../home/widgets/gallery/ComponentsGallery.vue'),
+  },
   { path: '/settings', name: 'settings', component: placeholder },
   { path: '/settings-hub', name: 'SettingsHub', component: () => import('../account/SettingsHub.vue') },
   { path: '/shop', name: 'shoppage', component: () => import('../profile/payment/ShopPage.vue') },
@@ -70,7 +74,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/gamecenter', name: 'GameCenter', component: placeholder },
   { path: '/game/:id', name: 'GamePlay', component: placeholder },
   { path: '/badges', name: 'Badges', component: () => import('../profile/badges/Badges.vue') },
-  { path: '/widgets', name: 'WidgetsPage', component: placeholder },
+  { path: '/widgets', name: 'WidgetsPage', component: () => import('../home/widgets/WidgetsPage.vue') },
   { path: '/widgets-game/:id', name: 'GameFullPage', component: placeholder },
   {
     path: '/voice-square',

@@ -9,7 +9,7 @@ const FRAME_MS = 16
 const MOVES = 240
 
 /** Milliseconds of the page's own thread for each move. @param {Page} page @param {string} block */
-async function costOfDrag(page, block) {
+export async function costOfDrag(page, block, gridPage = 2) {
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable')
   const spent = async () => {
@@ -19,7 +19,7 @@ async function costOfDrag(page, block) {
   /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
   const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
   const place = await page.locator(block).boundingBox()
-  const grid = await page.locator('[data-grid="2"]').boundingBox()
+  const grid = await page.locator(`[data-grid="${gridPage}"]`).boundingBox()
   if (!place || !grid) throw new Error(`${block} isn't on the page`)
   await touch('touchStart', { x: place.x + place.width / 2, y: place.y + place.height / 2 })
   await page.locator('.ghost').waitFor() // A busy machine lifts late

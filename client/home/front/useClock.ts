@@ -1,21 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, twoDigits } from '../../kit/time.ts'
-
-const styles = ['minimal', 'glass', 'gradient', 'inline', 'vintage']
-const olderStyles: Record<string, string> = {
-  digital: 'minimal',
-  big: 'gradient',
-  weather: 'glass',
-  transparent: 'inline',
-  analog: 'vintage',
-}
-
-/** The clock style that the widget gallery stored. Here it only says how often the clock is set. */
-function storedStyle() {
-  const stored = deviceStorage.text('rerev_clock_style') ?? ''
-  return styles.includes(stored) ? stored : (olderStyles[stored] ?? 'minimal')
-}
+import { storedClockStyle } from '../widgets/clockStyle.ts'
 
 export function clockTexts(now: Date) {
   const hour = now.getHours()
@@ -31,7 +16,8 @@ export function clockTexts(now: Date) {
 /** Greeting, time and date. The clock goes on while another screen is shown. */
 export function useClock() {
   const clock = shallowRef(clockTexts(new Date()))
-  let style = storedStyle()
+  // The style that the widget gallery stored only says how often the clock is set
+  let style = storedClockStyle()
   let timer: ReturnType<typeof setInterval>
 
   const set = () => {
@@ -50,7 +36,7 @@ export function useClock() {
     clock,
     /** Takes up a style chosen meanwhile. True when it is a new one. */
     takeStyle(): boolean {
-      const stored = storedStyle()
+      const stored = storedClockStyle()
       if (stored === style) return false
       style = stored
       start()

@@ -9,7 +9,7 @@ import { setBlocks } from './launcherStore.ts'
 import { blocksOf } from './records.ts'
 import type { Launcher } from './useLauncher.ts'
 
-type Placed = { ok: true } | { ok: false; full?: true }
+export type Placed = { ok: true } | { ok: false; full?: true }
 
 declare global {
   interface Window {

@@ -3,7 +3,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 export interface AlbumItem {
   id: string
   imageUrl: string
-  sourceType: 'rerev' | 'group' | 'agent' | 'camera' | 'unknown'
+  sourceType: 'rerev' | 'group' | 'agent' | 'album' | 'camera' | 'unknown'
   /** Name of the chat or character, or empty. */
   sourceName: string
   timestamp: number

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { deviceStorage } from '../../kit/storage.ts'
+import { recordConsent } from '../../shell/consentLog.ts'
+import { fakeService } from '../../testing/fakeService.ts'
+import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
+import { readStepsToday } from './desk/steps.ts'
+import { useWeather } from './desk/useWeather.ts'
+import WaterWidget from './desk/WaterWidget.vue'
+
+test('the cups of yesterday are not carried over midnight', async () => {
+  deviceStorage.setJson('rerev_water_v1', { date: '2026-01-05', count: 8 })
+  const { screen, tap, wait } = await mountScreen(WaterWidget)
+  await tap('喝水')
+  expect(screen.text()).toContain('8/8 杯')
+
+  vi.setSystemTime(new Date(2026, 0, 6, 0, 0, 1))
+  await wait(1000)
+  expect(screen.text()).toContain('0/8 杯')
+  await tap('喝水')
+  expect(deviceStorage.json('rerev_water_v1')).toEqual({ date: '2026-01-06', count: 1 })
+})
+
+test('steps count from the first reading of the day, and never below zero', () => {
+  deviceStorage.setJson('rerev_steps_base_v1', { date: '2020-01-01', total: 5 })
+  const today = [9000, 9400, 30, undefined].map((steps) => {
+    vi.stubGlobal('AndroidBridge', { getStepCount: () => JSON.stringify({ available: true, steps }) })
+    return readStepsToday()
+  })
+  expect(today).toEqual([0, 400, 0, undefined])
+})
+
+test('the weather comes once the position is granted', async () => {
+  let position: object = { available: false, reason: 'permission' }
+  const requestLocationPermission = vi.fn<() => void>()
+  vi.stubGlobal('AndroidBridge', { getLocation: () => JSON.stringify(position), requestLocationPermission })
+  fakeService({
+    'GET */v1/forecast': {
+      current: { temperature_2m: 20.5, weather_code: 95, relative_humidity_2m: 80, wind_speed_10m: 3.4 },
+    },
+  })
+  recordConsent('location_precise')
+  const { state, wait } = await mountComposable(useWeather)
+  expect(state.weather.value).toMatchObject({ place: '无法获取位置', temperature: '--°' })
+  expect(requestLocationPermission).toHaveBeenCalledOnce()
+
+  position = { available: true, lat: 30, lng: 120 }
+  window.__onLocationPermission?.()
+  await wait(10)
+  expect(state.weather.value).toMatchObject({
+    place: '当前位置',
+    temperature: '21°',
+    condition: '雷雨',
+    sign: '🌧️',
+    humidity: '80%',
+    wind: '3 km/h',
+  })
+})

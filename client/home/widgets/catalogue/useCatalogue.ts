@@ -1,0 +1,38 @@
+import { ref, shallowRef } from 'vue'
+import { useTimeout } from '../../../kit/useTimeout.ts'
+import { type FunWidget, WIDS } from '../funWidgets.ts'
+import { host } from './bridge.ts'
+
+/** Adding and restoring. Tip and counter follow only what the home screen really did. */
+export function useCatalogue() {
+  const opened = shallowRef<FunWidget>()
+  const added = ref(2)
+  const tip = ref('')
+  const tipTimer = useTimeout()
+
+  function showTip(text: string) {
+    tip.value = text
+    tipTimer.start(2400, () => {
+      tip.value = ''
+    })
+  }
+
+  function addOne(size: string, page: number) {
+    const bridge = host()
+    const name = opened.value?.name
+    opened.value = undefined
+    if (!bridge?.pinWidget) bridge?.toast?.(`已选 ${size} · 第 ${page} 页`)
+    else if (!bridge.pinWidget({ size, page: String(page), name }).ok) return
+    added.value++
+    showTip(`已直接放置到桌面 · 第 ${page} 页 · ${size}`)
+  }
+
+  function restoreAll() {
+    const bridge = host()
+    if (bridge?.restoreDesktop && bridge.restoreDesktop() === undefined) return
+    added.value = WIDS.length
+    showTip('已一键恢复全部桌面组件与图标')
+  }
+
+  return { opened, added, tip, addOne, restoreAll }
+}

@@ -1,0 +1,32 @@
+import { type InjectionKey, ref } from 'vue'
+import type { LauncherBlock } from '../../launcher/records.ts'
+
+declare global {
+  interface Window {
+    __rerevSharedAudio?: HTMLAudioElement | null
+    /** The phone's own home screen skips to the next song with it. */
+    __wallNextSong?: () => void
+  }
+}
+
+/** The block that a fun widget stands in. */
+export const blockKey: InjectionKey<LauncherBlock> = Symbol('widget block')
+
+const STYLES = '/widgets/wall.css'
+const hasStyles = ref(false)
+
+/** Links the style sheet that the desk shares with the catalogue page. True once stills can be drawn without a flash. */
+export function useWallStyles() {
+  if (document.querySelector(`link[href="${STYLES}"]`)) return hasStyles
+  const settle = () => {
+    hasStyles.value = true
+  }
+  const link = Object.assign(document.createElement('link'), {
+    rel: 'stylesheet',
+    href: STYLES,
+    onload: settle,
+    onerror: settle,
+  })
+  document.head.append(link)
+  return hasStyles
+}
