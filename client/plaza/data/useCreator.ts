@@ -1,0 +1,88 @@
+import { computed, ref, type ShallowRef } from 'vue'
+import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
+import type { PlazaRole } from '../../../contract/plaza.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { isPhoneNumber, userStore } from '../../shell/stores/userStore.ts'
+
+const cachedData = (key: string) => recordOf(deviceStorage.json(key)).data
+
+function readCreatorUserId(): string {
+  try {
+    const profile = cachedData('zq_user_profile')
+    const known =
+      idOf(recordOf(typeof profile === 'string' ? JSON.parse(profile) : profile).id) ||
+      deviceStorage.text('plaza_creator_user_id')
+    if (known) return known
+    const payload = textOf(cachedData('zq_token')).split('.')[1] ?? ''
+    const base64 = payload.replaceAll('-', '+').replaceAll('_', '/')
+    return idOf(recordOf(JSON.parse(atob(base64.padEnd(Math.ceil(base64.length / 4) * 4, '=')))).user_id)
+  } catch {
+    return ''
+  }
+}
+
+function personOf(value: unknown) {
+  const { nickname, name, avatar } = recordOf(value)
+  return { name: (textOf(nickname) || textOf(name)).trim(), avatar: textOf(avatar).trim() }
+}
+type Person = ReturnType<typeof personOf>
+
+const filledUp = (known: Person, more: Person) => ({
+  name: known.name || more.name,
+  avatar: known.avatar || more.avatar,
+})
+
+const cachedPerson = () =>
+  filledUp(
+    personOf(deviceStorage.json('mi-rel-user-profile')),
+    personOf(cachedData('zq_user_profile') ?? deviceStorage.json('zq_user_profile')),
+  )
+
+/** A failure gives no fields, and the next source is asked. */
+const fetchFields = (path: string) =>
+  fetch(path)
+    .then((response) => (response.ok ? response.json() : undefined))
+    .then(recordOf, () => recordOf(undefined))
+
+function avatarAddress(avatar: string): string {
+  if (/^(?:https?:\/\/|data:image\/|blob:)/i.test(avatar)) return avatar
+  return avatar === '__img__' || avatar.startsWith('/api/user/avatar')
+    ? `/api/user/avatar?t=${Date.now()}`
+    : ''
+}
+
+const isShowable = (name: string) => name !== '' && !isPhoneNumber(name)
+
+/** Who the user is as an author, and which roles are theirs. */
+export function useCreator(ownIds: ShallowRef<string[]>) {
+  const plazaCreatorUserId = readCreatorUserId()
+  const profileName = ref('')
+  const profileAvatar = ref('')
+  const plazaCreatorName = computed(
+    () => [profileName.value, cachedPerson().name, userStore.username].find(isShowable) ?? '',
+  )
+
+  async function loadProfile() {
+    let person = personOf((await fetchFields('/api/server/profile')).profile)
+    if (!person.name || !person.avatar)
+      person = filledUp(person, personOf(await fetchFields('/api/user/profile')))
+    person = filledUp(person, cachedPerson())
+    if (isShowable(person.name)) {
+      profileName.value = person.name
+      userStore.username ||= person.name
+    }
+    profileAvatar.value = avatarAddress(person.avatar) || avatarAddress(userStore.avatarUrl)
+    userStore.avatarUrl ||= profileAvatar.value
+  }
+
+  function isOwnPlazaRole({ id, creator_user_id, creator_name }: PlazaRole): boolean {
+    if (ownIds.value.includes(id)) return true
+    // Names aren't unique, so they decide only where an id is missing
+    if (plazaCreatorUserId && creator_user_id) return plazaCreatorUserId === creator_user_id
+    return creator_name !== '' && creator_name === plazaCreatorName.value
+  }
+
+  return { plazaCreatorUserId, plazaCreatorName, profileAvatar, loadProfile, isOwnPlazaRole }
+}
+
+export type Creator = ReturnType<typeof useCreator>
