@@ -18,9 +18,14 @@ async function costOfSwiping(page) {
   }
   /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
   const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
-  const offset = () => page.locator('.pager').evaluate(({ scrollTop }) => scrollTop)
+  // One scroll event for each frame in which the pager moves, under the finger or while it snaps
+  const counter = await page.locator('.pager').evaluateHandle((pager) => {
+    const counted = { frames: 0 }
+    pager.addEventListener('scroll', () => counted.frames++, { passive: true })
+    return counted
+  })
 
-  const [start, before] = [await offset(), await spent()]
+  const before = await spent()
   for (let swipe = 0; swipe < SWIPES; swipe++) {
     await touch('touchStart', { x: 380, y: 600 })
     for (let move = 1; move <= MOVES; move++) {
@@ -30,8 +35,9 @@ async function costOfSwiping(page) {
     await page.waitForTimeout(400)
   }
   const cost = (await spent()) - before
-  if ((await offset()) === start) throw new Error("The pager didn't move")
-  return cost / (SWIPES * MOVES)
+  const { frames } = await counter.jsonValue()
+  if (frames === 0) throw new Error("The pager didn't move")
+  return cost / frames
 }
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
