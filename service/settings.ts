@@ -41,6 +41,8 @@ export interface ServiceSettings {
   longLedger: number
   /** For the benchmarks: a first start fills the plaza up to this many roles. */
   longPlaza: number
+  /** So many older posts in the first user's moments feed, for measurements. */
+  longFeed: number
   /** The parties outside, as the client reaches them: a path of this service or a web address. */
   cloudServiceBase: string
   mediaStorageBase: string
@@ -108,6 +110,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),
     longPlaza: Number(environment.SEED_LONG_PLAZA || 0),
+    longFeed: Number(environment.SEED_LONG_FEED || 0),
     longLedger: Number(environment.SEED_LONG_LEDGER || 0),
     cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
     mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),

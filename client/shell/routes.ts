@@ -64,7 +64,7 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../private_chat/proactive/ProactivePage.vue'),
   },
   { path: '/memory', name: 'MemoryPage', component: () => import('../characters/memory/MemoryPage.vue') },
-  { path: '/moments', name: 'MomentsView', component: placeholder },
+  { path: '/moments', name: 'MomentsView', component: () => import('../life/moments/MomentsView.vue') },
   { path: '/life', name: 'lifefull', component: () => import('../life/page/LifePage.vue') },
   {
     path: '/diary-letters',

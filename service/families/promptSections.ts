@@ -2,6 +2,7 @@ import type { Service } from '../service.ts'
 import type { Line, PromptSection } from '../writer/scene.ts'
 import { presentsSection } from './coins/presentsSection.ts'
 import { notesSection } from './memories/books.ts'
+import { momentsSection } from './moments/momentsSection.ts'
 import { weatherSection } from './privateChat/weather.ts'
 
 /** The reply for which a prompt is being put together. */
@@ -16,7 +17,7 @@ export interface PromptContext {
 export type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
 
 /** What other features tell a character before it replies, in every kind of chat: one entry for each. */
-const sources: SectionSource[] = [notesSection, weatherSection, presentsSection]
+const sources: SectionSource[] = [notesSection, weatherSection, presentsSection, momentsSection]
 
 export const promptSections = (service: Service, context: PromptContext): PromptSection[] =>
   sources.flatMap((source) => source(service, context) ?? [])

@@ -7,6 +7,7 @@ import { seedCharacters } from './characters.ts'
 import { seedLife } from './life.ts'
 import { seedLongLedger } from './longLedger.ts'
 import { seedMemories } from './memories.ts'
+import { seedMoments } from './moments.ts'
 import { seedStarCoins } from './starCoins.ts'
 
 /** `history` is true for the first user of a data folder, who also finds some days of use. */
@@ -20,6 +21,7 @@ const accountSeeds: AccountSeed[] = [
   seedStarCoins,
   seedAgents,
   seedLife,
+  seedMoments,
   seedMemories,
 ]
 

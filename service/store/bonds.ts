@@ -17,8 +17,13 @@ export function bonds(store: Store) {
     returning affinity, highest`)
   const step = db.prepare('insert into bond_step (character_id, ts, affinity) values (?, ?, ?)')
   const steps = db.prepare('select ts, affinity from bond_step where character_id = ? order by ts limit 500')
+  const all = db.prepare(`
+    select id, key, coalesce(affinity, 0) as affinity from character left join bond on character_id = id
+    where account_id = ?`)
 
   return {
+    /** Every character of the account, also those that have no bond yet. */
+    all: (account: number) => all.all(account) as { id: number; key: string; affinity: number }[],
     of: (account: number, key: string): Bond =>
       (read.get(rows.idOf(account, key) ?? null) as Bond | undefined) ?? { affinity: 0, highest: 0 },
     /** Raises the affinity, or lowers it with a negative number; each step of ten is recorded in the history. */

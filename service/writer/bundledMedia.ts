@@ -26,12 +26,12 @@ export const tunes = {
 export type PictureName = keyof typeof pictures
 export type TuneName = keyof typeof tunes
 
-const address = (name: PictureName) => `/pictures/${name}.webp`
+export const pictureAddress = (name: PictureName) => `/pictures/${name}.webp`
 
-export const picture = (name: PictureName) => `![img](${address(name)})`
+export const picture = (name: PictureName) => `![img](${pictureAddress(name)})`
 
 /** The tag that the client draws as a song card. */
 export function tune(name: TuneName) {
   const { title, artist, cover } = tunes[name]
-  return `[music:${title}|${artist}|/tunes/${name}.mp3|${address(cover)}]`
+  return `[music:${title}|${artist}|/tunes/${name}.mp3|${pictureAddress(cover)}]`
 }

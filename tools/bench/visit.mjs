@@ -15,6 +15,7 @@ export async function startService() {
     DATA_DIR: folder,
     SEED_LONG_CHAT: '100000',
     SEED_LONG_PLAZA: '10000',
+    SEED_LONG_FEED: '10000',
     SEED_LONG_LEDGER: '100000',
   })
   return {

@@ -2,6 +2,7 @@ import type { PaidServiceKind } from '../../../contract/paidServices.ts'
 import type { Service } from '../../service.ts'
 import { lives } from '../../store/lives.ts'
 import { lifeKeeper } from '../life/keeper.ts'
+import { momentPlans } from '../moments/plans.ts'
 import { proactivePlans } from '../proactive/plans.ts'
 
 /** A feature that charges by the day, as the list of paid services needs it. A key is a slug or a bare agent id. */
@@ -15,5 +16,6 @@ export interface PaidService {
 /** Each feature that charges by the day has its entry here. */
 export const paidServices: Partial<Record<PaidServiceKind, (service: Service) => PaidService>> = {
   life: (service) => ({ running: service.store.use(lives).paid, stop: lifeKeeper(service).disable }),
+  moments: momentPlans,
   proactive: proactivePlans,
 }

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { tabStorage } from '../../kit/storage.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import MomentsView from './MomentsView.vue'
+
+const postOf = (number: number, ts = '2026-01-05 12:00:00') => ({
+  id: number,
+  author: 'a',
+  content: `第${number}条`,
+  ts,
+})
+
+async function open(posts: object[], at = '/moments') {
+  const service = fakeService({
+    'GET /api/moments/agents': { success: true, agents: [{ agent_id: 'a', name: '小雨', enabled: true }] },
+    'GET /api/moments/feed': ({ query }) => {
+      const from = Number(query.get('offset'))
+      return { success: true, feed: posts.slice(from, from + 30), has_more: posts.length > from + 30 }
+    },
+  })
+  const screen = await mountScreen(MomentsView, { at })
+  await screen.wait(500)
+  return { ...screen, service, shown: () => screen.page.findAll('article').length }
+}
+
+test('the periodic reload brings new posts and keeps the pages that were loaded', async () => {
+  const posts = Array.from({ length: 45 }, (_, number) => postOf(number + 1))
+  const { tap, wait, shown, page } = await open(posts)
+  await tap('加载更多 ⤵')
+  posts.unshift(postOf(99, '2026-01-05 21:00:00'))
+  await wait(20_500)
+  expect(shown()).toBe(46)
+  expect(page.text()).not.toContain('加载更多')
+})
+
+test('a like or a comment that failed is told as such, and the typed text stays', async () => {
+  const { tap, service, page, toasts } = await open([postOf(1)])
+  service.answer({
+    'POST /api/moments/like': refused(404, { error: '没了' }),
+    'POST /api/moments/comment': {},
+  })
+  await tap('赞')
+  await tap('评论')
+  await page.get('textarea').setValue('你好')
+  await tap('发送')
+  expect(toasts()).toEqual(['没了', '评论失败'])
+  expect(page.get('textarea').element.value).toBe('你好')
+  expect([page.get('[title="赞"]').text(), page.get('[title="评论"]').text()]).toEqual(['0', ''])
+})
+
+test('a handed-over filter counts once, and a late reply for it is dropped when it was cleared', async () => {
+  tabStorage.setJson('moments_view_only', { id: 'a' })
+  const { tap, service, page, wait, shown } = await open([postOf(1)])
+  expect(page.text()).toContain('正在看 小雨 的动态')
+  expect(tabStorage.json('moments_view_only')).toBeFalsy()
+
+  const late = heldAnswer()
+  service.answer({ 'GET /api/moments/feed': late.answer })
+  await wait(20_000)
+  service.answer({ 'GET /api/moments/feed': { success: true, feed: [postOf(1), postOf(2)] } })
+  await tap('✕ 退出')
+  late.give({ success: true, feed: [] })
+  await wait(300)
+  expect(shown()).toBe(2)
+})
+
+test("one character's view shows its window only, also through an outage", async () => {
+  const { service, page, wait, shown } = await open(
+    [postOf(1), postOf(2, '2026-01-01 12:00:00')],
+    '/moments?slug=a',
+  )
+  expect(page.text()).toContain('三天可见')
+  service.answer({ 'GET /api/moments/feed': offline })
+  await wait(39_000)
+  expect(shown()).toBe(1)
+})

@@ -1,0 +1,97 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { textsOf } from '../../../../contract/fields.ts'
+import { type MomentVisibility, momentLimits } from '../../../../contract/moments.ts'
+import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
+import { callNative } from '../../../shell/nativeBridge.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
+import { userStore } from '../../../shell/stores/userStore.ts'
+import { useWrite } from '../../../shell/useWrite.ts'
+import { momentsClient, refusalText } from '../momentsClient.ts'
+
+/** The service takes 20 MB at once, which a few photos of a phone's camera exceed. */
+const LARGEST_UPLOAD = 19_000_000
+const SCALED_SIDE = 2048
+
+export interface Audience {
+  visibility: MomentVisibility
+  blocked: string[]
+  mentioned: string[]
+}
+
+async function withinUploadLimit(files: File[]): Promise<Blob[]> {
+  if (files.reduce((sum, { size }) => sum + size, 0) <= LARGEST_UPLOAD) return files
+  const scaled = []
+  // One at a time: each decoded photo takes some 50 MB
+  for (const file of files) scaled.push(await scalePicture(file, { side: SCALED_SIDE }))
+  return scaled
+}
+
+/** One new post, from the opening of the composer until it is sent or dropped. */
+export function useComposer() {
+  const text = ref('')
+  const pictures = shallowRef<{ file: File; preview: string }[]>([])
+  const audience = reactive<Audience>({ visibility: 'public', blocked: [], mentioned: [] })
+  const { write, isBusy: isPosting } = useWrite()
+
+  const hasRoom = computed(() => pictures.value.length < momentLimits.pictures)
+  const isEmpty = computed(() => !text.value.trim() && pictures.value.length === 0)
+  const summary = computed(() =>
+    [
+      audience.visibility === 'only_user' && '仅你可见',
+      audience.blocked.length > 0 && `屏蔽${audience.blocked.length}`,
+      audience.mentioned.length > 0 && `@${audience.mentioned.length}`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  )
+
+  /** Call it within the file input's change handler: only then does the native side have the previews. */
+  function addPictures(files: File[]) {
+    if (files.length === 0) return
+    const previews = textsOf(callNative('getPendingPickBase64'))
+    for (const [place, file] of files.slice(0, momentLimits.pictures - pictures.value.length).entries()) {
+      const add = (preview: string) => {
+        // A second choice can overtake files that are still being read
+        if (hasRoom.value) pictures.value = [...pictures.value, { file, preview }]
+      }
+      const given = previews[place]
+      if (given) add(given)
+      else toDataUrl(file).then(add, () => {}) // A file that can't be read is left out
+    }
+  }
+
+  function removePicture(place: number) {
+    pictures.value = pictures.value.toSpliced(place, 1)
+  }
+
+  async function publish() {
+    if (isEmpty.value) return false
+    const draft = {
+      content: text.value.trim(),
+      visibility: audience.visibility,
+      blocked_ids: audience.blocked,
+      mention_ids: audience.mentioned,
+      userName: userStore.username,
+    }
+    const isPublished = await write(
+      async () =>
+        momentsClient.publish(draft, await withinUploadLimit(pictures.value.map(({ file }) => file))),
+      (failure) => showToast(refusalText(failure, '发布失败'), 'error'),
+    )
+    if (isPublished) showToast('✅ 已发布！AI 们会来点赞评论', 'success')
+    return isPublished
+  }
+
+  return {
+    text,
+    pictures,
+    audience,
+    summary,
+    hasRoom,
+    isEmpty,
+    isPosting,
+    addPictures,
+    removePicture,
+    publish,
+  }
+}

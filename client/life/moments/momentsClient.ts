@@ -1,0 +1,128 @@
+import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
+import {
+  type MomentVisibility,
+  momentPostOf,
+  momentsAgentOf,
+  momentVisitorOf,
+} from '../../../contract/moments.ts'
+import { Refusal } from '../../shell/replies.ts'
+import { at, checked, formOf, queryOf, slow } from '../../shell/requestTable.ts'
+
+export interface PostDraft {
+  content: string
+  visibility: MomentVisibility
+  blocked_ids: string[]
+  mention_ids: string[]
+  userName: string
+}
+
+/** In this family, any reply without `success` is a failure. */
+function confirmed(reply: unknown) {
+  const fields = recordOf(reply)
+  if (fields.success !== true) throw new Refusal(reply)
+  return fields
+}
+
+function feedPageOf(reply: unknown) {
+  const { feed, has_more, hidden_count } = confirmed(reply)
+  return {
+    posts: listOf(feed, momentPostOf),
+    hasMore: has_more === true,
+    withheld: numberOf(hidden_count, 0),
+  }
+}
+
+function postForm(draft: PostDraft, pictures: Blob[]) {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(draft))
+    form.append(name, Array.isArray(value) ? value.join(',') : value)
+  for (const picture of pictures) form.append('images', picture)
+  return form
+}
+
+const userCoverOf = (reply: unknown) => textOf(confirmed(reply).cover)
+const path = '/api/moments'
+
+export const momentsClient = {
+  agents: checked(
+    (reply) => listOf(confirmed(reply).agents, (agent) => momentsAgentOf(agent)),
+    () => ['GET', `${path}/agents`],
+  ),
+  status: checked(confirmed, (agent_id: string) => ['GET', `${path}/status${queryOf({ agent_id })}`]),
+  feed: checked(feedPageOf, (agent_id: string, offset: number, limit: number) => [
+    'GET',
+    `${path}/feed${queryOf({ agent_id, offset, limit })}`,
+  ]),
+  post: checked(
+    (reply) => momentPostOf(confirmed(reply).post),
+    (post_id: string) => ['GET', `${path}/post${queryOf({ post_id })}`],
+  ),
+  publish: checked(
+    confirmed,
+    (draft: PostDraft, pictures: Blob[]) => [
+      'POST',
+      `${path}/user-post`,
+      pictures.length > 0 ? postForm(draft, pictures) : draft,
+    ],
+    slow,
+  ),
+  /** Answers whether the post is liked now. */
+  toggleLike: checked(
+    (reply) => confirmed(reply).state === 'liked',
+    (agent_id: string, post_id: string) => ['POST', `${path}/like`, { agent_id, post_id }],
+  ),
+  comment: checked(
+    confirmed,
+    (agent_id: string, post_id: string, content: string, parent_id: string | null) => [
+      'POST',
+      `${path}/comment`,
+      { agent_id, post_id, content, parent_id },
+    ],
+  ),
+  commentOwnPost: checked(confirmed, (post_id: string, content: string, parent_id: string | null) => [
+    'POST',
+    `${path}/comment-user`,
+    { post_id, content, parent_id },
+  ]),
+  remove: checked(confirmed, (post_id: string) => ['POST', `${path}/remove`, { post_id }]),
+  pin: checked(
+    (reply) => confirmed(reply).pinned === true,
+    (post_id: string, pinned: boolean) => ['POST', `${path}/pin`, { post_id, pinned }],
+  ),
+  enable: checked(confirmed, (agent_id: string) => ['POST', `${path}/enable`, { agent_id }]),
+  /** Answers whether the moments are paused now. */
+  togglePause: checked(
+    (reply) => confirmed(reply).paused === true,
+    (agent_id: string) => ['POST', `${path}/toggle-pause`, { agent_id }],
+  ),
+  disable: checked(confirmed, (agent_id: string) => ['POST', `${path}/disable`, { agent_id }]),
+  visitors: checked(
+    (reply) => listOf(confirmed(reply).visitors, momentVisitorOf),
+    (agent_id: string) => ['GET', `${path}/visitors${queryOf({ agent_id })}`],
+  ),
+  visited: checked(recordOf, (agent_id: string) => ['POST', `${path}/visited`, { agent_id }]),
+  cover: checked(
+    (reply) => textOf(recordOf(reply).cover) || textOf(recordOf(reply).url),
+    (slug: string) => ['GET', `${path}/cover${queryOf({ slug })}`],
+  ),
+  userCover: checked(userCoverOf, () => ['GET', `${path}/cover-user`]),
+  uploadUserCover: checked(
+    userCoverOf,
+    (file: File) => ['POST', `${path}/cover-upload-user`, formOf('image', file)],
+    slow,
+  ),
+  removeUserCover: checked(confirmed, () => ['POST', `${path}/cover-user-remove`, {}]),
+  affinity: checked(
+    (reply) => Math.max(0, optionalNumber(recordOf(reply).affinity ?? recordOf(reply).value) ?? 0),
+    (slug: string) => ['GET', at`/api/chat/${slug}/relationship`],
+  ),
+}
+
+/** For requests whose failure isn't told: what was shown stays. */
+export const passOver = () => undefined
+
+export const recordVisit = (id: string) => void momentsClient.visited(id).catch(passOver)
+
+/** The service's own words for a refusal, else the fallback. */
+export const refusalText = (failure: unknown, fallback: string) =>
+  (failure instanceof Refusal && failure.message) || fallback

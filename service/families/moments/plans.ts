@@ -1,0 +1,108 @@
+import { dailyPrices } from '../../../contract/paidServices.ts'
+import { paidWork } from '../../money/paidWork.ts'
+import { seededRandom } from '../../random.ts'
+import type { Service } from '../../service.ts'
+import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { localDay } from '../../store/localTime.ts'
+import { momentSwitches } from '../../store/momentSwitches.ts'
+import { momentTasks } from '../../store/momentTasks.ts'
+import { atTime, HOUR } from '../proactive/times.ts'
+
+const MOST_POSTS = 6
+
+/** One to six times in what is left of the waking day; more for a talkative character. */
+function postTimes(now: number, talkativeness: number, random: () => number) {
+  const from = Math.max(now, atTime(now, '08:00'))
+  const span = Math.max(0, atTime(now, '23:00') - from)
+  const wanted = 1 + Math.floor(random() * (1 + talkativeness * (MOST_POSTS - 1)))
+  const count = Math.max(1, Math.min(wanted, Math.ceil(span / (2 * HOUR))))
+  return Array.from({ length: count }, (_, place) => from + ((place + random()) * span) / count)
+}
+
+/** Whose moments run, what that costs, and when they post today. */
+export function momentPlans(service: Service) {
+  const { store, now } = service
+  const switches = store.use(momentSwitches)
+  const tasks = store.use(momentTasks)
+  const records = store.use(characters)
+  const money = paidWork(service)
+
+  function isOn({ id }: StoredCharacter) {
+    const { is_enabled, is_free } = switches.of(id)
+    return Boolean(is_enabled || is_free)
+  }
+  const isRunning = (character: StoredCharacter) => isOn(character) && !switches.of(character.id).paused_by
+
+  /** Charges once a day. Too few credits pause the moments, and the first try after a top-up resumes them. */
+  function payToday({ id, account, name }: StoredCharacter) {
+    const { paid_day, is_free, paused_by } = switches.of(id)
+    const today = localDay(now())
+    const bill = {
+      price: dailyPrices.moments,
+      category: 'moments',
+      role: name,
+      note: `${name}的朋友圈`,
+    } as const
+    const isPaid = paid_day === today || Boolean(is_free) || money.charge(account, bill)
+    if (isPaid) switches.change(id, { paid_day: today, paused_by: '' })
+    else if (paused_by !== 'credits') switches.change(id, { paused_by: 'credits' })
+    return isPaid
+  }
+
+  function planToday({ id, talkativeness }: StoredCharacter, postsAtOnce = false) {
+    const today = localDay(now())
+    if (switches.of(id).planned_day === today) return
+    const random = seededRandom(`moments/${id}/${today}`)
+    const times = postTimes(now(), talkativeness, random)
+    if (postsAtOnce) times[0] = now()
+    for (const time of times) tasks.add(id, 'post', time)
+    if (random() < 0.6) tasks.add(id, 'visit', (times.at(-1) ?? now()) + random() * HOUR)
+    switches.change(id, { planned_day: today })
+  }
+
+  const beginDay = (character: StoredCharacter) =>
+    store.transaction(() => {
+      if (payToday(character)) planToday(character)
+    })
+
+  const disable = ({ id }: StoredCharacter) =>
+    switches.change(id, { is_enabled: 0, is_free: 0, paused_by: '' })
+
+  return {
+    isOn,
+    isRunning,
+    disable,
+    /** Days on which the service didn't run bring no posts, and aren't charged. */
+    beginDays() {
+      for (const id of switches.unprepared(localDay(now()))) {
+        const character = records.byId(id)
+        if (character) beginDay(character)
+      }
+    },
+    /** The day of switching on is free. */
+    enable(character: StoredCharacter) {
+      if (isOn(character)) return
+      switches.change(character.id, { is_enabled: 1, paused_by: '', paid_day: localDay(now()) })
+      planToday(character, true)
+    },
+    /** Answers whether they are paused now. Resuming needs today's credits. */
+    togglePause(character: StoredCharacter) {
+      if (isRunning(character)) switches.change(character.id, { paused_by: 'user' })
+      else beginDay(character)
+      return !isRunning(character)
+    },
+    /** The keys of the characters that are charged for, or will be again after a top-up. */
+    running: (account: number) =>
+      records
+        .list(account)
+        .filter(({ id }) => {
+          const { is_enabled, is_free, paused_by } = switches.of(id)
+          return is_enabled && !is_free && paused_by !== 'user'
+        })
+        .map(({ key }) => key),
+    stop: (account: number, key: string) => {
+      const character = records.findCharacter(account, key)
+      if (character) disable(character)
+    },
+  }
+}
