@@ -14,6 +14,7 @@ import { dailyTaskProgress } from './families/dailyTaskProgress.ts'
 import { developer } from './families/developer.ts'
 import { diagnostics } from './families/diagnostics.ts'
 import { files } from './families/files.ts'
+import { gameDownloads } from './families/games/downloads.ts'
 import { groupChat } from './families/groupChat/groupChat.ts'
 import { health } from './families/health.ts'
 import { image } from './families/image/image.ts'
@@ -56,6 +57,7 @@ import { answerRepeats } from './guards/repeats.ts'
 import { limitBody } from './guards/requestBody.ts'
 import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
+import { stockGameShelf } from './outside/gameShelf.ts'
 import { payment, paymentAddress } from './outside/payment.ts'
 import { stockMusic, stockMusicAddress } from './outside/stockMusic.ts'
 import { stockPictures } from './outside/stockPictures.ts'
@@ -66,6 +68,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
   refundAbandonedWork(service)
+  stockGameShelf(service)
 
   app.use('*', async (c, next) => {
     await next()
@@ -108,6 +111,7 @@ export function createApp(service: Service) {
   app.route('/api/image', image(service))
   app.route('/api/music', music(service))
   app.route('/api/files', files(service))
+  app.route('/api/games', gameDownloads(service))
   app.route('/api/market', market(service))
   app.route('/api/stickers', stickers(service))
   app.route('/api/safety', safety(service))

@@ -29,7 +29,13 @@ export function testService(environment: NodeJS.ProcessEnv = {}) {
     rmSync(folder, { recursive: true })
   })
   const app = createApp(service)
-  const ask = async (path: string, init?: RequestInit) => app.request(`http://127.0.0.1:8080${path}`, init)
+  /** A text body counts as JSON unless the test names another type. */
+  async function ask(path: string, init?: RequestInit) {
+    const headers = new Headers(init?.headers)
+    if (typeof init?.body === 'string' && !headers.has('content-type'))
+      headers.set('content-type', 'application/json')
+    return app.request(`http://127.0.0.1:8080${path}`, { ...init, headers })
+  }
   return {
     ...service,
     service,

@@ -86,10 +86,14 @@ export function recordSizes(file: string): Plugin {
           id.slice(source('').length),
           listed(neededBy(id).filter((chunk) => !home.includes(chunk))),
         ])
+      const games = chunks
+        .flatMap(({ facadeModuleId: id }) => (id?.startsWith(source('pages/games/')) ? [id] : []))
+        .map((id) => [id.slice(source('pages/').length), listed(neededBy(id))])
       const sizes = {
         login: listed(neededBy(MAIN, LOGIN)),
         home: listed(home),
         screens: Object.fromEntries(screens),
+        games: Object.fromEntries(games),
       }
       writeFileSync(file, JSON.stringify(sizes, null, 2))
     },

@@ -4,9 +4,9 @@ import { fileURLToPath } from 'node:url'
 
 /** @typedef {Record<string, number>} Scripts Gzipped bytes by file name. */
 
-const LIMITS_KB = { login: 60, home: 115, screen: 50 }
+const LIMITS_KB = { login: 60, home: 115, screen: 50, game: 15 }
 
-/** @returns {{ login: Scripts, home: Scripts, screens: Record<string, Scripts> }} */
+/** @returns {{ login: Scripts, home: Scripts, screens: Record<string, Scripts>, games: Record<string, Scripts> }} */
 export const builtScripts = () => JSON.parse(readFileSync(`${process.env.DIST ?? 'dist'}/sizes.json`, 'utf8'))
 
 /** @param {string} name @param {Scripts} scripts @param {number} limit */
@@ -15,7 +15,12 @@ function row(name, scripts, limit) {
   return { name, value, limit, unit: 'kB gz' }
 }
 
-/** The login page, home, then every screen of the route table, the heaviest first. */
+export const gameSizeRows = () =>
+  Object.entries(builtScripts().games).map(([page, scripts]) =>
+    row(`${page}, JavaScript`, scripts, LIMITS_KB.game),
+  )
+
+/** The login page, home, every screen of the route table (the heaviest first), then the game pages. */
 export function sizeRows() {
   const { login, home, screens } = builtScripts()
   return [
@@ -24,6 +29,7 @@ export function sizeRows() {
     ...Object.entries(screens)
       .map(([screen, scripts]) => row(`${screen} adds`, scripts, LIMITS_KB.screen))
       .sort((a, b) => b.value - a.value),
+    ...gameSizeRows(),
   ]
 }
 

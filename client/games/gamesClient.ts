@@ -5,8 +5,18 @@ import { at, checked, raw, slow } from '../shell/requestTable.ts'
 export const gameAddress = (id: string) => at`/api/games/open/${id}`
 
 export const gamesClient = {
-  list: checked((reply) => listOf(recordOf(reply).games, gameEntryOf), () => ['GET', '/api/games/list'], { retries: 0, timeout: 25_000 }),
-  download: checked(recordOf, (game_id: string) => ['POST', '/api/games/download', { game_id }], { ...slow, retries: 0 }),
-  delete: checked(recordOf, (game_id: string) => ['POST', '/api/games/delete', { game_id }], { retries: 0, timeout: 25_000 }),
+  list: checked(
+    (reply) => listOf(recordOf(reply).games, gameEntryOf),
+    () => ['GET', '/api/games/list'],
+    { retries: 0, timeout: 25_000 },
+  ),
+  download: checked(recordOf, (game_id: string) => ['POST', '/api/games/download', { game_id }], {
+    ...slow,
+    retries: 0,
+  }),
+  delete: checked(recordOf, (game_id: string) => ['POST', '/api/games/delete', { game_id }], {
+    retries: 0,
+    timeout: 25_000,
+  }),
   open: raw((id: string) => ['GET', gameAddress(id)], { retries: 0 }),
 }

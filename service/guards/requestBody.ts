@@ -64,6 +64,8 @@ export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
   const bytes = await c.req.arrayBuffer().catch(() => undefined)
   if (!bytes) return undefined
   if (bytes.byteLength > limit.bytes) throw tooLarge()
+  // A foreign or sandboxed page can post plain text without the browser asking first, but not this type
+  if (!/^application\/json\b/i.test(c.req.header('content-type') ?? '')) return undefined
   const text = new TextDecoder().decode(bytes)
   const shape = shapeOf(text, limit.values)
   if (shape === 'too large') throw tooLarge()

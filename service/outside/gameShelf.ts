@@ -12,7 +12,11 @@ export function stockGameShelf({ store }: Service) {
   mkdirSync(folder, { recursive: true })
   const games = seededGames.map(({ page, ...entry }) => {
     writeFileSync(join(folder, `${entry.id}.html`), page)
-    return { ...entry, bytes: Buffer.byteLength(page), sha256: createHash('sha256').update(page).digest('hex') }
+    return {
+      ...entry,
+      bytes: Buffer.byteLength(page),
+      sha256: createHash('sha256').update(page).digest('hex'),
+    }
   })
   writeFileSync(catalogue, JSON.stringify({ games }, null, 2))
 }

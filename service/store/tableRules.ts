@@ -24,6 +24,7 @@ export const neverRestored = [
   'checkin',
   'consent',
   'credit_entry',
+  'downloaded_game',
   'failure',
   'feedback',
   'identity',

@@ -21,10 +21,28 @@ export const ALL_RANKS = '总榜'
 export const ALL_CATEGORIES = '全部'
 
 const ai = (id: string, name: string, about: string, reason: string): GameCatalogueItem => ({
-  id, name, cat: '文字', kind: 'ai', meta: `AI · ${about}`, short: 'AI 对局', reason,
+  id,
+  name,
+  cat: '文字',
+  kind: 'ai',
+  meta: `AI · ${about}`,
+  short: 'AI 对局',
+  reason,
 })
-const builtIn = (id: string, name: string, cat: string, about: string, reason: string): GameCatalogueItem => ({
-  id, name, cat, kind: 'builtin', meta: `内置 · ${about}`, short: '内置', reason,
+const builtIn = (
+  id: string,
+  name: string,
+  cat: string,
+  about: string,
+  reason: string,
+): GameCatalogueItem => ({
+  id,
+  name,
+  cat,
+  kind: 'builtin',
+  meta: `内置 · ${about}`,
+  short: '内置',
+  reason,
 })
 
 const fixedGames = [
@@ -40,7 +58,18 @@ const fixedGames = [
   ai('lifesim', '人生模拟', '一起过一生', '把一生过成一条时间线'),
 ]
 
-const editorialOrder = ['turtle', 'puzzle', 'g2048', 'flip', 'blackjack', 'snake', 'twenty', 'story', 'adventure', 'lifesim']
+const editorialOrder = [
+  'turtle',
+  'puzzle',
+  'g2048',
+  'flip',
+  'blackjack',
+  'snake',
+  'twenty',
+  'story',
+  'adventure',
+  'lifesim',
+]
 
 export const builtInGames = fixedGames.filter(({ kind }) => kind === 'builtin')
 export const aiGames = fixedGames.filter(({ kind }) => kind === 'ai')
@@ -61,7 +90,9 @@ export const shelves = (chip: string) =>
 
 export function search(downloads: DownloadItem[], text: string) {
   const query = text.trim().toLowerCase()
-  return [...fixedGames, ...downloads].filter(({ name, meta, cat }) => (name + meta + cat).toLowerCase().includes(query))
+  return [...fixedGames, ...downloads].filter(({ name, meta, cat }) =>
+    (name + meta + cat).toLowerCase().includes(query),
+  )
 }
 
 /** The id of any AI game but the last one drawn. */

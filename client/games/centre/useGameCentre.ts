@@ -6,7 +6,14 @@ import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../shell/replies.ts'
 import { at } from '../../shell/requestTable.ts'
 import { gamesClient } from '../gamesClient.ts'
-import { ALL_CATEGORIES, ALL_RANKS, type DownloadItem, downloadItems, drawAiGame, type GameCatalogueItem } from './catalogue.ts'
+import {
+  ALL_CATEGORIES,
+  ALL_RANKS,
+  type DownloadItem,
+  downloadItems,
+  drawAiGame,
+  type GameCatalogueItem,
+} from './catalogue.ts'
 
 const LAST_PICK_KEY = 'zq-ai-last'
 
@@ -39,7 +46,14 @@ function createGameCentre() {
   }
 
   async function deleteGame({ id, name }: DownloadItem) {
-    if (!(await askConfirm(`删除「${name}」？删除后可重新下载。`, { icon: '🗑️', title: '删除游戏', danger: true }))) return
+    if (
+      !(await askConfirm(`删除「${name}」？删除后可重新下载。`, {
+        icon: '🗑️',
+        title: '删除游戏',
+        danger: true,
+      }))
+    )
+      return
     try {
       await gamesClient.delete(id)
       markInstalled(id, false)

@@ -89,6 +89,7 @@ export const isDarkPage = (path: string) => darkPages.includes(path) || /^\/(int
 
 const pagesWithoutBar = [
   '/plaza',
+  '/gamecenter',
   '/realname',
   '/',
   '/memory',
@@ -114,7 +115,7 @@ const pagesWithoutBar = [
 /** False where the screen has a header of its own. */
 export function hasTopBar({ path, query }: Page): boolean {
   if (path === '/agent') return query.tab === 'list'
-  return !pagesWithoutBar.includes(path) && !path.startsWith('/account')
+  return !pagesWithoutBar.includes(path) && !/^\/(account|game\/|widgets-game\/)/.test(path)
 }
 
 /** Pages whose bar has a style of its own: a cover-like title for the album, a left-aligned one for the stages. */

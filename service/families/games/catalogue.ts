@@ -30,9 +30,16 @@ function offerOf(listed: unknown): Offer | undefined {
   return { ...parsed.output, entry: { ...entry, size, installed: false } }
 }
 
-async function openFile({ settings, store }: Service, name: string, timeoutMs: number): Promise<AsyncIterable<Uint8Array>> {
-  if (settings.mediaStorageBase === storageAddress) return createReadStream(join(store.files, 'storage', 'games', name))
-  const response = await fetch(`${settings.mediaStorageBase}/games/${name}`, { signal: AbortSignal.timeout(timeoutMs) })
+async function openFile(
+  { settings, store }: Service,
+  name: string,
+  timeoutMs: number,
+): Promise<AsyncIterable<Uint8Array>> {
+  if (settings.mediaStorageBase === storageAddress)
+    return createReadStream(join(store.files, 'storage', 'games', name))
+  const response = await fetch(`${settings.mediaStorageBase}/games/${name}`, {
+    signal: AbortSignal.timeout(timeoutMs),
+  })
   if (!response.ok || !response.body) throw new Error(`The storage answered ${response.status}`)
   return response.body
 }

@@ -20,7 +20,10 @@ function player(environment?: NodeJS.ProcessEnv) {
 test('a downloaded game opens in a sandbox, for its owner only, until it is deleted', async () => {
   const { call, download, open, logIn } = player()
   expect(await download('lanterns')).toMatchObject({ success: true })
-  expect((await call('/api/games/list')).games).toMatchObject([{ id: 'lanterns', installed: true }, { installed: false }])
+  expect((await call('/api/games/list')).games).toMatchObject([
+    { id: 'lanterns', installed: true },
+    { installed: false },
+  ])
   const page = await open('lanterns')
   expect(page.headers.get('content-security-policy')).toMatch(/^sandbox allow-scripts; default-src 'none'/)
   expect(await page.text()).toContain('<title>熄灯</title>')
@@ -41,7 +44,10 @@ test.each([
 
 test('an id that leads out of the folder is refused, even when the catalogue lists it', async () => {
   const { download, file } = player()
-  writeFileSync(file('catalogue.json'), readFileSync(file('catalogue.json'), 'utf8').replace('"stars"', '"../games/stars"'))
+  writeFileSync(
+    file('catalogue.json'),
+    readFileSync(file('catalogue.json'), 'utf8').replace('"stars"', '"../games/stars"'),
+  )
   expect((await download('../games/stars')).status).toBe(404)
 })
 
@@ -61,15 +67,22 @@ test('a configured storage is asked over the network', async () => {
     return new Response(readFileSync(file(address.split('/').at(-1) ?? '')))
   })
   expect(await download('stars')).toMatchObject({ success: true })
-  expect(asked).toEqual(['https://files.example/games/catalogue.json', 'https://files.example/games/stars.html'])
+  expect(asked).toEqual([
+    'https://files.example/games/catalogue.json',
+    'https://files.example/games/stars.html',
+  ])
 })
 
-test.each([
-  [{ origin: 'null', 'content-type': 'application/json' }],
-  [{ 'content-type': 'text/plain' }],
-])('a request as a sandboxed page could send it changes nothing: %o', async (sent) => {
-  const { ask, login, download, open } = player()
-  await download('stars')
-  await ask('/api/games/delete', { method: 'POST', body: '{"game_id":"stars"}', headers: { ...login.headers, ...sent } })
-  expect((await open('stars')).status).toBe(200)
-})
+test.each([[{ origin: 'null', 'content-type': 'application/json' }], [{ 'content-type': 'text/plain' }]])(
+  'a request as a sandboxed page could send it changes nothing: %o',
+  async (sent) => {
+    const { ask, login, download, open } = player()
+    await download('stars')
+    await ask('/api/games/delete', {
+      method: 'POST',
+      body: '{"game_id":"stars"}',
+      headers: { ...login.headers, ...sent },
+    })
+    expect((await open('stars')).status).toBe(200)
+  },
+)

@@ -13,7 +13,11 @@ const game = openTable(standing, () => shuffledDeck(Math.random), drawTable)
 
 function cardFace({ rank, suit }: Card) {
   const face = create('div', '♥♦'.includes(suit) ? 'card red' : 'card')
-  face.append(create('b', '', rankSigns[rank] ?? String(rank)), create('span', '', suit), create('span', 'pip', suit))
+  face.append(
+    create('b', '', rankSigns[rank] ?? String(rank)),
+    create('span', '', suit),
+    create('span', 'pip', suit),
+  )
   return face
 }
 

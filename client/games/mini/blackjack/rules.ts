@@ -29,7 +29,9 @@ export interface Message {
 }
 
 export function shuffledDeck(chance: Chance): Card[] {
-  const cards = [...'♠♥♦♣'].flatMap((suit) => Array.from({ length: 13 }, (_, index) => ({ rank: index + 1, suit })))
+  const cards = ['♠', '♥', '♦', '♣'].flatMap((suit) =>
+    Array.from({ length: 13 }, (_, index) => ({ rank: index + 1, suit })),
+  )
   return shuffle(cards, chance)
 }
 
@@ -49,8 +51,10 @@ export function totalText(cards: Card[], hidesSecond = false) {
 export function verdict(player: number, dealer: number, bet: number): Required<Message> {
   if (player > 21) return { headline: '💥 你爆了', detail: `${player} 点，超过 21`, outcome: 'loss' }
   if (dealer > 21) return { headline: '🎉 庄家爆了', detail: `你 +${bet}`, outcome: 'win' }
-  if (player > dealer) return { headline: '🎉 你赢了', detail: `${player} 比 ${dealer} · +${bet}`, outcome: 'win' }
-  if (player === dealer) return { headline: '🤝 平局', detail: `${player} 比 ${dealer} · 退回 ${bet}`, outcome: 'tie' }
+  if (player > dealer)
+    return { headline: '🎉 你赢了', detail: `${player} 比 ${dealer} · +${bet}`, outcome: 'win' }
+  if (player === dealer)
+    return { headline: '🤝 平局', detail: `${player} 比 ${dealer} · 退回 ${bet}`, outcome: 'tie' }
   return { headline: '😢 庄家赢了', detail: `${dealer} 比 ${player} · -${bet}`, outcome: 'loss' }
 }
 

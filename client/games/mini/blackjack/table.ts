@@ -53,7 +53,10 @@ export function openTable(standing: Standing, newDeck: () => Card[], changed: ()
     standing.chips = (isRefilled ? STARTING_CHIPS : standing.chips) - STAKE
     standing.r++
     deck = newDeck()
-    const message = { headline: '要牌、停牌，或加倍', detail: isRefilled ? '筹码用完了，送你 500 重新开始' : '' }
+    const message = {
+      headline: '要牌、停牌，或加倍',
+      detail: isRefilled ? '筹码用完了，送你 500 重新开始' : '',
+    }
     Object.assign(table, { phase: 'play', player: [], dealer: [], bet: STAKE, message })
     for (const hand of [table.player, table.dealer, table.player, table.dealer]) draw(hand)
     if (handTotal(table.player) === 21) after(380, settle)

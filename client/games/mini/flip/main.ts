@@ -1,8 +1,27 @@
 import { deviceStorage } from '../../../kit/storage.ts'
 import { minutesAndSeconds } from '../../../kit/time.ts'
-import { choiceButtons, countDown, create, element, onClick, onLayoutChange, showTexts } from '../frame/page.ts'
+import {
+  choiceButtons,
+  countDown,
+  create,
+  element,
+  onClick,
+  onLayoutChange,
+  showTexts,
+} from '../frame/page.ts'
 import { setUpSkins } from '../frame/skins.ts'
-import { bestOf, COLUMNS, type Game, newGame, openPair, SIZES, savedGameOf, settlePair, tap, withBest } from './rules.ts'
+import {
+  bestOf,
+  COLUMNS,
+  type Game,
+  newGame,
+  openPair,
+  SIZES,
+  savedGameOf,
+  settlePair,
+  tap,
+  withBest,
+} from './rules.ts'
 
 const STATE_KEY = 'rerev_flip_state'
 const BEST_KEY = 'rerev_flip_best'
@@ -100,8 +119,19 @@ function begin(next: Game) {
 
 const restart = (n = game.n) => begin(newGame(n, Math.random))
 
-const markSize = choiceButtons(element('sizes'), SIZES, (button, n) => button.append(`${COLUMNS}×${n}`), restart)
-setUpSkins({ key: 'rerev_flip_skin', light: 'plain', keepsUnknown: true, storesAtStart: true, changed: layOut })
+const markSize = choiceButtons(
+  element('sizes'),
+  SIZES,
+  (button, n) => button.append(`${COLUMNS}×${n}`),
+  restart,
+)
+setUpSkins({
+  key: 'rerev_flip_skin',
+  light: 'plain',
+  keepsUnknown: true,
+  storesAtStart: true,
+  changed: layOut,
+})
 onClick('again', () => restart())
 onLayoutChange(layOut, 220)
 document.addEventListener('visibilitychange', () => {

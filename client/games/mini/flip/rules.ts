@@ -5,7 +5,7 @@ import { countOf } from '../frame/stored.ts'
 export const COLUMNS = 4
 export const SIZES = [4, 5, 6]
 const FIRST_SIZE = 5
-const POOL = [...'🍎🍋🍇🍉🍑🥑🌽🍄🌻🌵🐱🐶🐼🦊🐸🐙🐳🦋🌙🎈🎁🚀']
+const POOL = Array.from('🍎🍋🍇🍉🍑🥑🌽🍄🌻🌵🐱🐶🐼🦊🐸🐙🐳🦋🌙🎈🎁🚀')
 
 /** The game in its stored form; `opened` and `matched` hold 1 or 0 for each card. */
 export interface Game {
@@ -25,7 +25,8 @@ export function newGame(n: number, chance: Chance): Game {
   return { n, deck, moves: 0, elapsed: 0, done: false, opened: deck.map(() => 0), matched: deck.map(() => 0) }
 }
 
-const waitingCards = ({ deck, opened, matched }: Game) => [...deck.keys()].filter((card) => opened[card] && !matched[card])
+const waitingCards = ({ deck, opened, matched }: Game) =>
+  [...deck.keys()].filter((card) => opened[card] && !matched[card])
 
 /** What two open cards turn out to be; undefined while fewer are open. */
 export function openPair(game: Game): 'equal' | 'different' | undefined {
@@ -62,8 +63,17 @@ export function savedGameOf(stored: unknown): { n: number; game?: Game } {
   const matched = flags(saved.matched)
   const hasOneTwin = (sign: string, card: number) =>
     deck.filter((other, index) => other === sign && matched[index] === matched[card]).length === 2
-  if (saved.done || deck.length !== COLUMNS * n || !deck.every(hasOneTwin) || matched.every(Boolean)) return { n }
-  const game = { n, deck, moves: countOf(saved.moves), elapsed: countOf(saved.elapsed), done: false, opened: flags(saved.opened), matched }
+  if (saved.done || deck.length !== COLUMNS * n || !deck.every(hasOneTwin) || matched.every(Boolean))
+    return { n }
+  const game = {
+    n,
+    deck,
+    moves: countOf(saved.moves),
+    elapsed: countOf(saved.elapsed),
+    done: false,
+    opened: flags(saved.opened),
+    matched,
+  }
   settlePair(game)
   return { n, game }
 }

@@ -35,7 +35,10 @@ function lineCells(direction: Direction, line: number) {
 
 /** Puts a new tile on an empty cell and returns that cell. */
 function spawn(cells: number[], chance: Chance) {
-  const cell = pick([...cells.keys()].filter((index) => !cells[index]), chance)
+  const cell = pick(
+    [...cells.keys()].filter((index) => !cells[index]),
+    chance,
+  )
   if (cell !== undefined) cells[cell] = chance() < 0.9 ? 2 : 4
   return cell
 }
@@ -82,7 +85,11 @@ export function tryMove(game: Game, direction: Direction, chance: Chance) {
   return { game: { cells, score: game.score + gained, history }, slides, spawned }
 }
 
-export const undo = (game: Game): Game => ({ ...game, ...game.history.at(-1), history: game.history.slice(0, -1) })
+export const undo = (game: Game): Game => ({
+  ...game,
+  ...game.history.at(-1),
+  history: game.history.slice(0, -1),
+})
 
 export const isOver = ({ cells }: Position) =>
   !cells.includes(0) && !slide(cells, 'left').hasChanged && !slide(cells, 'up').hasChanged
@@ -101,5 +108,7 @@ export function gameOf(stored: unknown): Game | undefined {
   const { grid, score } = recordOf(stored)
   if (!isFour(grid) || !grid.every(isFour)) return undefined
   const cells = grid.flat()
-  return cells.every(isCell) && cells.some(Boolean) ? { cells, score: countOf(score), history: [] } : undefined
+  return cells.every(isCell) && cells.some(Boolean)
+    ? { cells, score: countOf(score), history: [] }
+    : undefined
 }

@@ -12,7 +12,8 @@ const RESERVE_LENGTH = 512 * 1024
  */
 export function savePicture(storage: GuardedStorage, picture: string): boolean {
   const pictures = [picture, ...listOf(storage.json(LIST_KEY))].slice(0, MOST_PICTURES)
-  const isSaved = storage.setText(RESERVE_KEY, '留'.repeat(RESERVE_LENGTH)) && storage.setJson(LIST_KEY, pictures)
+  const isSaved =
+    storage.setText(RESERVE_KEY, '留'.repeat(RESERVE_LENGTH)) && storage.setJson(LIST_KEY, pictures)
   storage.remove(RESERVE_KEY)
   return isSaved
 }

@@ -1,11 +1,23 @@
 import { deviceStorage } from '../../../kit/storage.ts'
-import { choiceButtons, create, element, fitSquare, markPressed, onClick, onLayoutChange } from '../frame/page.ts'
+import {
+  choiceButtons,
+  create,
+  element,
+  fitSquare,
+  markPressed,
+  onClick,
+  onLayoutChange,
+} from '../frame/page.ts'
 import { setUpSkins } from '../frame/skins.ts'
 import { savePicture } from './gallery.ts'
 import { openPaper, WHITE } from './paper.ts'
 
 const TOAST_MS = 1600
-const widths = new Map([[2, '细'], [5, '中'], [12, '粗']])
+const widths = new Map([
+  [2, '细'],
+  [5, '中'],
+  [12, '粗'],
+])
 const palette = new Map([
   ['#2b2b2b', '黑'],
   ['#8e8e93', '灰'],
@@ -63,7 +75,10 @@ const markColour = choiceButtons(
 
 /** Where the paper lay when the stroke began. */
 let origin = { left: 0, top: 0 }
-const pointOf = ({ clientX, clientY }: PointerEvent) => ({ x: clientX - origin.left, y: clientY - origin.top })
+const pointOf = ({ clientX, clientY }: PointerEvent) => ({
+  x: clientX - origin.left,
+  y: clientY - origin.top,
+})
 
 canvas.addEventListener('pointerdown', (event) => {
   if (!event.isPrimary || event.button !== 0) return
@@ -96,9 +111,9 @@ function save() {
   }
 }
 
-const fit = () => paper.fit(fitSquare(canvas, 292))
+const fitPaper = () => paper.fit(fitSquare(canvas, 292))
 markWidth(pen.width)
 markColour(pen.colour)
 setUpSkins({ key: 'rerev_paint_skin', light: 'minimal' })
-onLayoutChange(fit, 120, 60)
-fit()
+onLayoutChange(fitPaper, 120, 60)
+fitPaper()

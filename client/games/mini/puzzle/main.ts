@@ -4,11 +4,31 @@ import { deviceStorage } from '../../../kit/storage.ts'
 import { minutesAndSeconds } from '../../../kit/time.ts'
 import { shuffle } from '../frame/chance.ts'
 import { onDrag, swipeDirection } from '../frame/input.ts'
-import { choiceButtons, countDown, create, element, fitSquare, markPressed, onClick, onLayoutChange, showTexts } from '../frame/page.ts'
+import {
+  choiceButtons,
+  countDown,
+  create,
+  element,
+  fitSquare,
+  markPressed,
+  onClick,
+  onLayoutChange,
+  showTexts,
+} from '../frame/page.ts'
 import { setUpSkins } from '../frame/skins.ts'
 import { layOutGrid } from '../frame/squareGrid.ts'
 import { pictureCandidates } from './pictures.ts'
-import { beats, isSolved, moveTo, neighbour, type Puzzle, resultOf, SIZES, savedPuzzleOf, shuffledBoard } from './rules.ts'
+import {
+  beats,
+  isSolved,
+  moveTo,
+  neighbour,
+  type Puzzle,
+  resultOf,
+  SIZES,
+  savedPuzzleOf,
+  shuffledBoard,
+} from './rules.ts'
 
 const STATE_KEY = 'rerev_puzzle_state'
 const BEST_KEY = 'rerev_puzzle_best'
@@ -25,7 +45,8 @@ let clock: { startedAt: number; timer: ReturnType<typeof setInterval> } | undefi
 let cancelFinish = () => {}
 
 function nextPicture() {
-  if (queue.length === 0) queue = shuffle(pictureCandidates(deviceStorage.json('rerev_album_v1')), Math.random)
+  if (queue.length === 0)
+    queue = shuffle(pictureCandidates(deviceStorage.json('rerev_album_v1')), Math.random)
   return queue.shift() ?? ''
 }
 
@@ -47,7 +68,11 @@ function drawBoard() {
 function showStats() {
   if (clock) puzzle.elapsed = Math.floor((Date.now() - clock.startedAt) / 1000)
   const best = resultOf(bests[puzzle.n])
-  showTexts({ moves: puzzle.moves, time: minutesAndSeconds(puzzle.elapsed), best: best ? `${best.moves}步` : '--' })
+  showTexts({
+    moves: puzzle.moves,
+    time: minutesAndSeconds(puzzle.elapsed),
+    best: best ? `${best.moves}步` : '--',
+  })
 }
 
 function showAndSave() {
@@ -85,7 +110,11 @@ function finish() {
   }
   showStats()
   const best = resultOf(bests[puzzle.n])
-  showTexts({ 'end-moves': result.moves, 'end-time': minutesAndSeconds(result.time), 'end-best': best ? `${best.moves} 步` : '--' })
+  showTexts({
+    'end-moves': result.moves,
+    'end-time': minutesAndSeconds(result.time),
+    'end-best': best ? `${best.moves} 步` : '--',
+  })
   const delay = setTimeout(() => {
     element('end').hidden = false
     cancelFinish = countDown(5, (left) => showTexts({ countdown: `${left} 秒后自动换下一张` }), newRound)
@@ -105,7 +134,8 @@ function slide(cell: number) {
   if (isSolved(moved)) finish()
 }
 
-const pressedCell = ({ target }: PointerEvent) => puzzle.board.indexOf(Number((target as HTMLElement).dataset.piece))
+const pressedCell = ({ target }: PointerEvent) =>
+  puzzle.board.indexOf(Number((target as HTMLElement).dataset.piece))
 
 // The mouse moves a piece at the press. A finger does when it lifts, since it may turn out to be a swipe.
 element('pieces').addEventListener('pointerdown', (press) => {

@@ -46,7 +46,10 @@ export function shuffledBoard(n: number, chance: Chance): number[] {
   let cameFrom = -1
   for (let left = n * n * (n <= 4 ? 26 : 18); left > 0 || isSolved(board); left--) {
     const empty = board.indexOf(0)
-    const next = pick(neighbours(empty, n).filter((cell) => cell !== cameFrom), chance)
+    const next = pick(
+      neighbours(empty, n).filter((cell) => cell !== cameFrom),
+      chance,
+    )
     board = moveTo(board, n, next ?? empty) ?? board
     cameFrom = empty
   }
@@ -56,7 +59,9 @@ export function shuffledBoard(n: number, chance: Chance): number[] {
 /** Only half of all arrangements can be reached by sliding; the parity of their inversions tells which. */
 function isSolvable(board: number[], n: number) {
   const pieces = board.filter(Boolean)
-  const inversions = pieces.flatMap((piece, index) => pieces.slice(index).filter((later) => later < piece)).length
+  const inversions = pieces.flatMap((piece, index) =>
+    pieces.slice(index).filter((later) => later < piece),
+  ).length
   const rowsBelowEmpty = n - 1 - Math.floor(board.indexOf(0) / n)
   return (inversions + (n % 2 === 0 ? rowsBelowEmpty : 0)) % 2 === 0
 }

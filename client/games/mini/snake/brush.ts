@@ -26,7 +26,14 @@ export function disc(brush: Brush, fill: string | CanvasGradient, x: number, y: 
   brush.fill()
 }
 
-export function box(brush: Brush, fill: string | CanvasGradient, x: number, y: number, width: number, height = width) {
+export function box(
+  brush: Brush,
+  fill: string | CanvasGradient,
+  x: number,
+  y: number,
+  width: number,
+  height = width,
+) {
   brush.fillStyle = fill
   brush.fillRect(x, y, width, height)
 }

@@ -9,7 +9,12 @@ const EMOJI_FONTS = '"Apple Color Emoji", "Noto Color Emoji", "Segoe UI Emoji", 
 const probe = Object.assign(drawingContext(create('canvas')), { font: `24px ${EMOJI_FONTS}` })
 const hasEmoji = probe.measureText('🍎').width >= 12
 
-function line(brush: Brush, colour: string, width: number, [x1, y1, x2, y2]: [number, number, number, number]) {
+function line(
+  brush: Brush,
+  colour: string,
+  width: number,
+  [x1, y1, x2, y2]: [number, number, number, number],
+) {
   Object.assign(brush, { strokeStyle: colour, lineWidth: width, lineCap: 'round' })
   brush.stroke(new Path2D(`M${x1} ${y1}L${x2} ${y2}`))
 }
@@ -58,7 +63,12 @@ const painters: Record<Look['food'], (brush: Brush, r: number) => void> = {
     const halo = [0.58, 0.17, 0].map((opacity) => `rgba(255,86,110,${opacity})`)
     disc(brush, withStops(brush.createRadialGradient(0, 0, r * 0.5, 0, 0, r * 3.4), halo, 0.4), 0, 0, r * 3.4)
     if (!hasEmoji) return drawnApple(brush, r)
-    Object.assign(brush, { font: `${r * 2.55}px ${EMOJI_FONTS}`, textAlign: 'center', textBaseline: 'middle', fillStyle: '#f0384f' })
+    Object.assign(brush, {
+      font: `${r * 2.55}px ${EMOJI_FONTS}`,
+      textAlign: 'center',
+      textBaseline: 'middle',
+      fillStyle: '#f0384f',
+    })
     glowing(brush, 'rgba(255,86,110,.9)', r * 0.55, () => brush.fillText('🍎', 0, 0))
     sparkles(brush, r * 1.4, r * 1.75)
   },

@@ -21,7 +21,14 @@ export function drawGround(brush: Brush, look: Look, grid: Grid, cell: number) {
   const wallGlow = (rgb: string, opacity: number, ...line: [number, number, number, number]) =>
     cover(withStops(brush.createLinearGradient(...line), [`rgba(${rgb},${opacity})`, `rgba(${rgb},0)`]))
 
-  const light = brush.createRadialGradient(width / 2, height * 0.28, 0, width / 2, height * 0.55, longer * 0.95)
+  const light = brush.createRadialGradient(
+    width / 2,
+    height * 0.28,
+    0,
+    width / 2,
+    height * 0.55,
+    longer * 0.95,
+  )
   cover(look.ground.length === 1 ? look.ground[0] : withStops(light, look.ground, 0.55))
   drawGridMarks(brush, look.grid, grid, cell)
   if (look.edge === 'neon') {
@@ -35,7 +42,14 @@ export function drawGround(brush: Brush, look: Look, grid: Grid, cell: number) {
     brush.strokeRect(1, 1, width - 2, height - 2)
   }
   if (look.vignette) {
-    const shade = brush.createRadialGradient(width / 2, height / 2, shorter * 0.28, width / 2, height / 2, longer * 0.72)
+    const shade = brush.createRadialGradient(
+      width / 2,
+      height / 2,
+      shorter * 0.28,
+      width / 2,
+      height / 2,
+      longer * 0.72,
+    )
     cover(withStops(shade, ['transparent', look.vignette]))
   }
 }

@@ -45,7 +45,9 @@ function drawSnakeLine(brush: Brush, look: SnakeLook, snake: Game['snake'], cell
   for (const { x, y } of points) brush.lineTo(x, y)
   if (isGlowing) Object.assign(brush, { globalAlpha: 0.3, lineWidth: cell * 1.06 }).stroke()
   Object.assign(brush, { globalAlpha: 1, lineWidth: cell * 0.8 }).stroke()
-  glowing(brush, look.glow, cell * 1.15, () => disc(brush, look.head, head.x, head.y, cell * (isGlowing ? 0.48 : 0.47)))
+  glowing(brush, look.glow, cell * 1.15, () =>
+    disc(brush, look.head, head.x, head.y, cell * (isGlowing ? 0.48 : 0.47)),
+  )
   if (!look.dots) return
   for (const { x, y } of points.slice(1, -1)) disc(brush, look.dots, x, y, cell * (isGlowing ? 0.072 : 0.055))
 }

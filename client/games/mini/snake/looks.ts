@@ -27,7 +27,13 @@ export interface Look {
 const minimal: Look = {
   ground: ['#ffffff', '#f4f7fa', '#edf1f5'],
   grid: { style: 'lines', colour: 'rgba(20,32,48,.045)' },
-  snake: { style: 'flat', head: '#256d5c', body: ['#256d5c', '#33806b', '#489b84'], eyes: '#0c1f1a', highlight: '#ffffff' },
+  snake: {
+    style: 'flat',
+    head: '#256d5c',
+    body: ['#256d5c', '#33806b', '#489b84'],
+    eyes: '#0c1f1a',
+    highlight: '#ffffff',
+  },
   food: 'dot',
   particles: ['#dc3a44', '#f0a4a8'],
   popup: { colour: '#1b2430', glow: 0 },
@@ -57,13 +63,20 @@ const pixel: Look = {
   grid: { style: 'dots', colour: 'rgba(95,120,200,.10)' },
   edge: 'plain',
   vignette: 'rgba(0,0,0,.3)',
-  snake: { style: 'block', head: '#8ef05a', body: ['#8ef05a', '#63c22b', '#3f8f1e'], eyes: '#0a0d19', border: '#0a0d19' },
+  snake: {
+    style: 'block',
+    head: '#8ef05a',
+    body: ['#8ef05a', '#63c22b', '#3f8f1e'],
+    eyes: '#0a0d19',
+    border: '#0a0d19',
+  },
   food: 'block',
   particles: ['#ffd23f', '#e63946', '#8ef05a'],
   popup: { colour: '#ffd23f', glow: 0 },
 }
 
-export const lookOf = (skin: string | undefined) => (skin === 'neon' ? neon : skin === 'pixel' ? pixel : minimal)
+export const lookOf = (skin: string | undefined) =>
+  skin === 'neon' ? neon : skin === 'pixel' ? pixel : minimal
 
 /** The snake as it flashes when it dies. */
 export const inRed = (look: SnakeLook): SnakeLook => ({

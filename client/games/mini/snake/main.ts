@@ -35,7 +35,8 @@ function enter(next: typeof state) {
   for (const id of ['pause', 'centre']) element(id).ariaLabel = state === 'pause' ? '继续' : '暂停'
 }
 
-const showStats = () => showTexts({ score: game.score, best: Math.max(best, game.score), length: game.score + 3 })
+const showStats = () =>
+  showTexts({ score: game.score, best: Math.max(best, game.score), length: game.score + 3 })
 
 function rescale() {
   const cell = cellSideFor(game, stage.clientWidth, stage.clientHeight)

@@ -26,7 +26,11 @@ const isSame = (a: Cell, b: Cell) => a.x === b.x && a.y === b.y
 
 export function gridFor(width: number, height: number): Grid & { cell: number } {
   const cell = Math.max(13, Math.floor(width / 16))
-  return { cell, columns: Math.max(8, Math.floor(width / cell)), rows: Math.max(10, Math.floor(height / cell)) }
+  return {
+    cell,
+    columns: Math.max(8, Math.floor(width / cell)),
+    rows: Math.max(10, Math.floor(height / cell)),
+  }
 }
 
 /** The cell side at which a grid fits the play area. A running game keeps its grid and is only scaled. */
@@ -38,13 +42,20 @@ export const stepInterval = (score: number) => 145 - 9 * Math.min(6, Math.floor(
 
 function freeCell({ columns, rows }: Grid, snake: Cell[], chance: Chance) {
   const taken = new Set(snake.map(({ x, y }) => y * columns + x))
-  const index = pick([...Array(columns * rows).keys()].filter((cell) => !taken.has(cell)), chance)
+  const index = pick(
+    [...Array(columns * rows).keys()].filter((cell) => !taken.has(cell)),
+    chance,
+  )
   return index === undefined ? undefined : { x: index % columns, y: Math.floor(index / columns) }
 }
 
 export function newGame({ columns, rows }: Grid, chance: Chance): Game {
   const [x, y] = [Math.floor(columns / 2), Math.floor(rows / 2)]
-  const snake: Game['snake'] = [{ x, y }, { x: x - 1, y }, { x: x - 2, y }]
+  const snake: Game['snake'] = [
+    { x, y },
+    { x: x - 1, y },
+    { x: x - 2, y },
+  ]
   const food = freeCell({ columns, rows }, snake, chance)
   return { columns, rows, snake, heading: 'right', nextHeading: 'right', food, score: 0 }
 }

@@ -76,7 +76,12 @@ export function openScene(look: Look, grid: Grid, cell: number) {
   function drawPopups(ms: number) {
     for (const popup of popups) {
       brush.globalAlpha = Math.min(1, 1.8 * popup.life)
-      Object.assign(brush, { font: `bold ${cell * 0.8}px sans-serif`, textAlign: 'center', textBaseline: 'middle', fillStyle: look.popup.colour })
+      Object.assign(brush, {
+        font: `bold ${cell * 0.8}px sans-serif`,
+        textAlign: 'center',
+        textBaseline: 'middle',
+        fillStyle: look.popup.colour,
+      })
       glowing(brush, 'rgba(255,190,60,.85)', look.popup.glow, () =>
         brush.fillText('+1', popup.x, popup.y - (1 - popup.life) * 1.5 * cell),
       )
