@@ -81,6 +81,24 @@ export interface CastMember {
   secret: string
 }
 
+/** Someone whom the wizard proposes for a new world. */
+export interface ProposedMember {
+  name: string
+  avatar: string
+  role: string
+  relation: string
+  want: string
+  secret: string
+}
+
+export interface CastProposal {
+  count: number
+  /** A note shown above the cast. */
+  reason: string
+  cast: ProposedMember[]
+  player: { name: string; role: string; avatar: string }
+}
+
 export interface CarriedMemento {
   name: string
   from: string

@@ -19,3 +19,24 @@ test('a preset is opened, played for a turn, and the turn is taken back', async 
   await tap(/回到上一轮/)
   await expect(page.getByRole('log')).not.toContainText('传达室')
 })
+
+test('an invented world is started, and then stands in the study', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.goto('/#/story')
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).click()
+
+  await tap(/短篇先玩/)
+  await tap(/进入一卷/)
+  await page
+    .getByRole('textbox')
+    .fill('故事叫《回信》。台风要来的夜里，我回到海边的灯塔，桌上放着一封昨天写的信。')
+  await tap(/写好了/)
+  await tap(/下一步/)
+  await page.getByPlaceholder('名字', { exact: true }).first().fill('老顾')
+  await tap('开始这一卷')
+  await expect(page.getByText(/同场 · 老顾/)).toBeVisible()
+
+  await page.goto('/#/my-study')
+  await tap(/回信 原创 · 第 1 章 · 未开读/)
+  await expect(page.getByRole('button', { name: '翻开这一卷' })).toBeVisible()
+})

@@ -103,7 +103,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/qq', name: 'QqBind', component: placeholder },
   { path: '/story', name: 'StoryPage', component: () => import('../stories/StoryPage.vue') },
   { path: '/story-plaza', name: 'StoryPlazaPage', component: placeholder },
-  { path: '/my-study', name: 'MyStudyPage', component: placeholder },
+  { path: '/my-study', name: 'MyStudyPage', component: () => import('../stories/study/MyStudyPage.vue') },
   { path: '/ai-games', name: 'AiGames', component: placeholder },
   { path: '/import', name: 'ImportChat', component: () => import('../characters/chatImport/ImportChat.vue') },
   { path: '/account/appearance', component: accountSettings, props: { section: 'appearance' } },

@@ -61,12 +61,12 @@ export interface Covered extends CoverFields {
   world?: { preset_id?: string }
 }
 
-const mapped = (id = '') => (Object.hasOwn(storyCoverMap, id) && storyCoverMap[id]) || ''
+export const presetCover = (id = '') => (Object.hasOwn(storyCoverMap, id) && storyCoverMap[id]) || ''
 const horror = (title = '') => (horrorTitlePattern.test(title) ? picture('eldritch') : '')
 
 /** The short picker, for plaza books: a known id goes before a horror title. */
 export const pickStoryCover = (story?: Covered | null) =>
-  story ? story.cover_url || mapped(story.id) || horror(story.title) : ''
+  story ? story.cover_url || presetCover(story.id) || horror(story.title) : ''
 
 /** The cover of any story record: a horror title goes before a known id. Draw it through `coverBackground`. */
 export function resolveStoryCover(story?: Covered | null): string {
@@ -76,8 +76,8 @@ export function resolveStoryCover(story?: Covered | null): string {
     cover_url ||
     (/^(data:|https?:|blob:|url\()/.test(cover) ? cover : '') ||
     horror(title) ||
-    mapped(preset_id || world?.preset_id || id) ||
-    mapped(titleCoverRules.find(([pattern]) => pattern.test(title))?.[1])
+    presetCover(preset_id || world?.preset_id || id) ||
+    presetCover(titleCoverRules.find(([pattern]) => pattern.test(title))?.[1])
   )
 }
 

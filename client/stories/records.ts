@@ -12,6 +12,7 @@ import {
   textsOf,
 } from '../../contract/fields.ts'
 import {
+  type CastProposal,
   type ChapterBill,
   type CheckResult,
   type ChronicleEntry,
@@ -54,7 +55,11 @@ const mapOf = <Value>(value: unknown, read: (item: unknown) => Value) =>
   Object.fromEntries(Object.entries(recordOf(value)).map(([key, item]) => [key, read(item)]))
 const records = (value: unknown) => listOf(value, fieldsOf)
 const verdictOf = (value: unknown) => oneOf(value, verdicts)
-const coverOf = (value: unknown): CoverFields => optionalTexts(value, 'cover_url', 'cover', 'preset_id')
+const coverOf = (value: unknown): CoverFields => ({
+  ...optionalTexts(value, 'cover_url', 'cover'),
+  preset_id:
+    optionalText(recordOf(value).preset_id) ?? optionalText(recordOf(recordOf(value).world).preset_id),
+})
 /** A cast entry may be just a name. */
 const castOf = (value: unknown) =>
   listOf(value, (member) =>
@@ -190,6 +195,34 @@ export const presetOf = (item: unknown): StoryPreset => ({
   ...numbers(item, 'people'),
   ...coverOf(item),
 })
+
+/** A proposal without people is none. */
+export function proposalOf(value: unknown): CastProposal | undefined {
+  const { count, reason, cast, player } = recordOf(value)
+  const members = records(cast).map((member) =>
+    texts(member, 'name', 'avatar', 'role', 'relation', 'want', 'secret'),
+  )
+  if (members.length === 0) return
+  return {
+    count: numberOf(count, members.length),
+    reason: textOf(reason),
+    cast: members,
+    player: texts(player, 'name', 'role', 'avatar'),
+  }
+}
+
+/** What the service has made of the player's description of a world. */
+export function readingOf(value: unknown) {
+  const { textures, cast_count, cast_reason, cast, player } = recordOf(value)
+  return {
+    ...texts(value, 'polished', 'title', 'hook'),
+    tags: {
+      ...texts(value, 'place', 'era', 'tone', 'ambient_scene', 'weather', 'rule'),
+      textures: textsOf(textures).slice(0, 2),
+    },
+    proposal: proposalOf({ count: cast_count, reason: cast_reason, cast, player }),
+  }
+}
 
 export const checkpointOf = (item: unknown): StoryCheckpoint => ({
   id: idOf(recordOf(item).id),

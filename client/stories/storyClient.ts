@@ -11,6 +11,8 @@ import {
   godOf,
   mementoOf,
   presetOf,
+  proposalOf,
+  readingOf,
   shopItemOf,
   stateOf,
   storyOf,
@@ -63,6 +65,16 @@ export const storyClient = {
   ),
 
   create: checked(started, (body: object) => ['POST', '/api/story/create', body], slowOnce),
+  parse: checked(
+    readingOf,
+    (text: string, title_hint: string) => ['POST', '/api/story/parse', { text, title_hint }],
+    slowOnce,
+  ),
+  proposeCast: checked(
+    proposalOf,
+    (world: object) => ['POST', '/api/story/cast', { world, count: 'auto', regen: false, avoid: [] }],
+    slowOnce,
+  ),
   startRoom: checked(
     started,
     (room: string) => ['POST', at`/api/story/rooms/${segment(room)}/start`],

@@ -128,3 +128,4 @@ export function useOpenStory(
     openModes: () => showView('modes'),
   }
 }
+export type StoryWays = ReturnType<typeof useOpenStory>

@@ -1,9 +1,8 @@
 // What the story page tells the shell: the night look, the top bar, its view and its back step.
-import { computed, nextTick, onMounted, onScopeDispose, watch } from 'vue'
-import { setRootVariable } from '../../kit/rootVariable.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
+import { computed, onMounted, onScopeDispose, watch } from 'vue'
 import { setStoryTop } from '../../shell/frame/storyTop.ts'
 import { useNightLock } from '../useNightLock.ts'
+import { useTopBarHeight } from '../useTopBarHeight.ts'
 import type { StoryCore } from './pageState.ts'
 
 const KEPT_BACK_RECORDS = 20
@@ -15,14 +14,9 @@ function noteBack(tag: string, fields: object) {
   log.splice(0, log.length - KEPT_BACK_RECORDS)
 }
 
-function measureTopBar() {
-  const height = Math.round(document.querySelector('.page-topbar')?.getBoundingClientRect().height ?? 0)
-  if (height > 0) setRootVariable('--st-topbar-h', `${height}px`)
-}
-
 export function useShellHooks({ state, panels }: StoryCore, closeOneLayer: () => boolean) {
   useNightLock('storypage')
-  const measureAgain = useTimeout()
+  useTopBarHeight('--st-topbar-h')
 
   function backHook() {
     const handled = closeOneLayer()
@@ -32,8 +26,6 @@ export function useShellHooks({ state, panels }: StoryCore, closeOneLayer: () =>
 
   onMounted(() => {
     window.__storyCloseOne = backHook
-    void nextTick(measureTopBar)
-    measureAgain.start(260, measureTopBar)
   })
 
   watch(

@@ -2,9 +2,15 @@ import { type InjectionKey, inject, nextTick, onMounted, provide, reactive, watc
 import { useRoute } from 'vue-router'
 import { showToast } from '../../shell/notices/notices.ts'
 import { useStoryAmbient } from '../ambient/useStoryAmbient.ts'
+import { useEndings } from '../endings/useEndings.ts'
 import { useStoryTools } from '../reading/useStoryTools.ts'
+import { useRoom } from '../rooms/useRoom.ts'
 import { useTurnControls } from '../turns/useTurnControls.ts'
 import { useTurnStream } from '../turns/useTurnStream.ts'
+import { useAvatarPicker } from '../worlds/useAvatarPicker.ts'
+import { useCastEditor } from '../worlds/useCastEditor.ts'
+import { useFanfic } from '../worlds/useFanfic.ts'
+import { useWorldWizard } from '../worlds/useWorldWizard.ts'
 import { useStoryCore } from './pageState.ts'
 import { useLibrary } from './useLibrary.ts'
 import { useOpenStory } from './useOpenStory.ts'
@@ -30,6 +36,7 @@ function createStoryPage() {
   const ambient = useStoryAmbient(state)
   const stream = useTurnStream(core)
   const ways = useOpenStory(core, stream, ambient, library.loadStoryList)
+  const controls = useTurnControls(core, stream, library.loadStoryList)
 
   function closeOneLayer(): boolean {
     const panel = (state.chapterEnd ? beforeCard : [...beforeCard, ...afterCard]).find((name) => panels[name])
@@ -63,8 +70,14 @@ function createStoryPage() {
     ...ambient,
     ...stream,
     ...ways,
-    ...useTurnControls(core, stream, library.loadStoryList),
+    ...controls,
     ...useStoryTools(core),
+    room: useRoom(core, ways, stream, controls.attachAs),
+    wizard: useWorldWizard(core, ways, library.loadCollection),
+    fanfic: useFanfic(core, ways),
+    castEditor: useCastEditor(core),
+    avatarPicker: useAvatarPicker(core),
+    endings: useEndings(core, library.loadCollection),
     closeOneLayer,
     /** The positions in the transcript whose inner voice is shown. */
     openInnerVoices: reactive(new Set<number>()),

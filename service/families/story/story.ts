@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { difficulties, fallRules } from '../../../contract/story.ts'
+import { difficulties } from '../../../contract/story.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -16,26 +16,9 @@ import { addStory, makingsOf, type StoryMakings, withOutline } from './newStory.
 import { storyShelf } from './shelf.ts'
 import { storyTools } from './tools.ts'
 import { storyTurns } from './turns.ts'
+import { tag, World, words } from './worldBody.ts'
+import { worldReading } from './worldReading.ts'
 
-const words = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)), '')
-const tag = words(100)
-
-export const World = v.object({
-  era: tag,
-  place: tag,
-  tone: tag,
-  weather: tag,
-  carry: tag,
-  ambient_scene: tag,
-  rule: words(300),
-  premise: words(1000),
-  detail: words(2000),
-  user_world: words(4000),
-  textures: v.optional(v.pipe(v.array(tag), v.maxLength(8)), []),
-  fall_rule: v.optional(v.picklist(fallRules)),
-  player: v.optional(v.object({ name: words(24), role: words(200), avatar: words(16) })),
-  memento: v.nullish(v.object({ name: tag, from: tag, era: tag, place: tag, excerpt: words(2000) })),
-})
 const NewStory = v.object({
   preset_id: tag,
   title: tag,
@@ -126,6 +109,7 @@ export function story(service: Service) {
   )
 
   routes.route('/collection', storyCollection(service))
+  routes.route('/', worldReading(service))
   routes.route('/', storyTurns(service))
   routes.route('/', storyTools(service))
 

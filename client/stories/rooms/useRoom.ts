@@ -1,0 +1,204 @@
+// Possession rooms: starting one, and the player's actions, which wait here until a turn takes them.
+import { computed, shallowReactive, watch } from 'vue'
+import type { SideCard, StoryPreset } from '../../../contract/story.ts'
+import { useLoad } from '../../kit/useLoad.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { Refusal } from '../../shell/replies.ts'
+import type { StoryCore } from '../page/pageState.ts'
+import type { StoryWays } from '../page/useOpenStory.ts'
+import { storyClient } from '../storyClient.ts'
+import type { TurnStream } from '../turns/useTurnStream.ts'
+import { logGodEvent, logSentTurn } from './godLog.ts'
+import { LAYERS, linesLeft, MOST_LINES } from './roomRules.ts'
+
+export type SideAction = 'whisper' | 'plant'
+
+const nothingPending = () => ({
+  /** Borrowed lines that are written but not yet said. */
+  lines: [] as string[],
+  /** The character whose action panel is open. */
+  picked: '',
+  side: undefined as { action: SideAction; name: string } | undefined,
+  sideText: '',
+  whisper: null as SideCard | null,
+  plant: null as SideCard | null,
+  direction: '',
+})
+
+const alreadyHeld: Record<SideAction, string> = {
+  whisper: '这一轮已经吹过一句了，先点「继续看」发出去',
+  plant: '这一轮已经放过一个念头了，先点「继续看」发出去',
+}
+
+export function useRoom(
+  { state, panels, joined, patchStory, scrollToEnd }: StoryCore,
+  { showView, startStory }: StoryWays,
+  { sendTurn }: TurnStream,
+  attachAs: (name: string) => Promise<void>,
+) {
+  const { data: rooms, isLoading: isLoadingRooms, load: loadRooms } = useLoad(storyClient.rooms, [])
+  const pending = shallowReactive(nothingPending())
+  const cardCount = computed(() => [pending.whisper, pending.plant].filter(Boolean).length)
+  /** The room's score while the player may act. */
+  const idleGod = () => (state.isBusy ? undefined : state.story?.god)
+
+  // Lines belong to the body they were written for, however the player leaves it
+  watch(
+    () => state.possessed,
+    () => (pending.lines = []),
+    { flush: 'sync' },
+  )
+
+  joined.storyChanged = () => Object.assign(pending, nothingPending())
+
+  joined.openRooms = () => {
+    showView('godrooms')
+    if (rooms.value.length === 0) void loadRooms()
+  }
+
+  joined.turnSent = (request) => {
+    if (state.story?.god) logSentTurn(state.story.god, request)
+  }
+
+  joined.eventTaken = (event) => {
+    const god = state.story?.god
+    if (!god) return
+    if (event.type === 'god_end') logGodEvent(god, 'end', { ending: event.ending ?? '' })
+    if (event.type !== 'god') return
+    logGodEvent(god, 'god', { attached: god.attach, detached: event.detached })
+    if (!event.detached) return
+    state.possessed = ''
+    showToast(
+      god.budget <= 0 ? '这一局的话借完了，TA 的身体把你挤出来了' : '三句说完了，TA 的身体把你挤出来了',
+    )
+  }
+
+  async function startRoom({ id }: StoryPreset) {
+    if (state.isCreating) return
+    showToast('正在铺开这间屋子…')
+    await startStory(async () => {
+      const started = await storyClient.startRoom(id)
+      if (!started.story) throw new Refusal({ error: '这间没打开' })
+      state.input = ''
+      return started
+    }, '这间没打开，再试一次')
+  }
+
+  async function possess(name: string) {
+    if (!idleGod()) return
+    const id = state.story?.id
+    await attachAs(name)
+    const { story } = state
+    if (!story?.god || story.id !== id || story.state?.attach !== name) return
+    state.possessed = name
+    pending.picked = ''
+    logGodEvent(story.god, 'attach', { who: name })
+  }
+
+  async function releaseBody() {
+    if (!idleGod()) return
+    if (pending.lines.length > 0) return showToast(`还有 ${pending.lines.length} 句没说出口，先点「说出去」`)
+    state.possessed = ''
+    await attachAs('')
+  }
+
+  function pickGodTarget(name: string) {
+    if (!idleGod()) return
+    if (state.possessed || pending.side) showToast('先松开现在这个人，才能换下一个')
+    else pending.picked = name
+  }
+
+  function startSide(action: SideAction, name: string) {
+    pending.picked = ''
+    if (pending[action]) showToast(alreadyHeld[action])
+    else Object.assign(pending, { side: { action, name }, sideText: '' })
+  }
+
+  function cancelSide() {
+    pending.side = undefined
+    pending.sideText = ''
+  }
+
+  function queueSideCard() {
+    const god = idleGod()
+    const text = pending.sideText.trim()
+    const { side } = pending
+    if (!god || !text || !side) return
+    if (god.budget <= 0) return showToast('这一局没有介入额度了，只能看')
+    if (pending[side.action]) return
+    pending[side.action] = { name: side.name, text }
+    cancelSide()
+    showToast('先攒着，点「继续看」一起发出去')
+  }
+
+  function clearSideCards() {
+    pending.whisper = pending.plant = null
+  }
+
+  function queueBorrowedLine() {
+    const god = idleGod()
+    // The service tells the lines of a turn apart by their line breaks
+    const line = state.input
+      .split('\n')
+      .map((part) => part.trim())
+      .filter(Boolean)
+      .join(' ')
+    if (!god || !line) return
+    if (linesLeft(god) <= 0) return showToast('这一局借完了，只能看')
+    if (pending.lines.length >= MOST_LINES) return showToast('最多攒三句，先点「说出去」把话讲完')
+    state.input = ''
+    pending.lines = [...pending.lines, line]
+    scrollToEnd()
+  }
+
+  function removeQueuedLine(index: number) {
+    if (!state.isBusy) pending.lines = pending.lines.toSpliced(index, 1)
+  }
+
+  async function continueWatching() {
+    const { story } = state
+    if (!story || !idleGod()) return
+    const { lines, whisper, plant } = pending
+    if (lines.length === 0 && !whisper && !plant) return void sendTurn('', false, { advance: true })
+    pending.lines = []
+    clearSideCards()
+    const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
+    if (result !== 'failed') return
+    // Nothing was said: the lines leave the transcript and wait again
+    Object.assign(pending, { lines, whisper, plant })
+    patchStory({ turns: story.turns }, story.id)
+  }
+
+  function breakTruth() {
+    if ((idleGod()?.layer ?? 0) >= LAYERS) void sendTurn('', false, { reveal: true })
+  }
+
+  async function sendDirection() {
+    const direct = pending.direction.trim()
+    if (!direct || (idleGod()?.direct_left ?? 0) <= 0) return
+    pending.direction = ''
+    panels.direction = false
+    if ((await sendTurn('', false, { direct })) === 'failed') pending.direction ||= direct
+  }
+
+  return {
+    rooms,
+    isLoadingRooms,
+    pending,
+    cardCount,
+    startRoom,
+    possess,
+    releaseBody,
+    pickGodTarget,
+    startWhisper: (name: string) => startSide('whisper', name),
+    startPlant: (name: string) => startSide('plant', name),
+    cancelSide,
+    queueSideCard,
+    clearSideCards,
+    queueBorrowedLine,
+    removeQueuedLine,
+    continueWatching,
+    breakTruth,
+    sendDirection,
+  }
+}

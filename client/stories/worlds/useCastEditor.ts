@@ -1,0 +1,59 @@
+// Renaming the people of the open story.
+import { reactive } from 'vue'
+import { showToast } from '../../shell/notices/notices.ts'
+import type { StoryCore } from '../page/pageState.ts'
+import { refusalText, storyClient } from '../storyClient.ts'
+import { defaultAvatar, PLAIN_AVATAR, randomCastName } from './castNaming.ts'
+
+interface CastEditRow {
+  name: string
+  avatar: string
+  identity: string
+}
+
+export function useCastEditor({ state, panels, joined, closeSheets, patchStory }: StoryCore) {
+  const edit = reactive({ rows: [] as CastEditRow[], player: { name: '', avatar: '' }, isSaving: false })
+
+  joined.openCastEditor = () => {
+    const { story } = state
+    if (!story || story.god || state.isBusy) return
+    closeSheets()
+    panels.functions = false
+    edit.rows = story.cast.map(({ name, avatar, persona }, index) => ({
+      name,
+      avatar: avatar || defaultAvatar(index),
+      identity: persona,
+    }))
+    edit.player = { name: story.world.player?.name ?? '', avatar: story.world.player?.avatar || PLAIN_AVATAR }
+    panels.castEditor = true
+  }
+
+  function shuffleEditName(index: number) {
+    const row = edit.rows[index]
+    if (row) row.name = randomCastName(row.name, [...edit.rows, edit.player])
+  }
+
+  function shuffleEditPlayerName() {
+    edit.player.name = randomCastName(edit.player.name, edit.rows)
+  }
+
+  async function saveCastEdit() {
+    const id = state.story?.id
+    if (!id || edit.isSaving) return
+    const cast = edit.rows.map(({ name, avatar }, index) => ({ index, name: name.trim(), avatar }))
+    if (cast.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
+    edit.isSaving = true
+    try {
+      const player = { name: edit.player.name.trim(), avatar: edit.player.avatar }
+      patchStory((await storyClient.editCast(id, { cast, player })) ?? {}, id)
+      if (state.story?.id === id) panels.castEditor = false
+      showToast('名字和头像改好了，下一轮就按新的叫', 'success')
+    } catch (failure) {
+      showToast(refusalText(failure, '没保存上，检查网络再试'), 'error')
+    } finally {
+      edit.isSaving = false
+    }
+  }
+
+  return { edit, shuffleEditName, shuffleEditPlayerName, saveCastEdit }
+}
