@@ -57,7 +57,7 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../media/music/ListenTogether.vue'),
   },
   { path: '/plaza', name: 'PlazaPage', component: () => import('../plaza/PlazaPage.vue') },
-  { path: '/pet-panel', name: 'PetPanel', component: placeholder },
+  { path: '/pet-panel', name: 'PetPanel', component: () => import('../life/pet/page/PetPanel.vue') },
   {
     path: '/proactive',
     name: 'ProactivePage',

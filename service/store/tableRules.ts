@@ -22,6 +22,7 @@ export const neverRestored = [
   'chat_card',
   'chat_turn',
   'checkin',
+  'claw_player',
   'consent',
   'credit_entry',
   'downloaded_game',

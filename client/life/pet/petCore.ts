@@ -11,7 +11,7 @@ import { PET_LINES } from './petLines.ts'
 export interface PetKind {
   id: string
   name: string
-  type: 'pose3d'
+  type: 'pose3d' | 'gif' | 'video' | 'sprite2d'
   desc: string
   tier: 'base' | 'low' | 'mid' | 'high' | 'myth'
 }

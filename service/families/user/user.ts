@@ -2,7 +2,8 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { CreditsBalance } from '../../../contract/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
-import { checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
+import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
+import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { credits } from '../../store/credits.ts'
@@ -10,6 +11,10 @@ import { profile } from './profile.ts'
 import { usageStats } from './stats.ts'
 
 const LedgerPage = v.object({ page: wholeNumber(1, 1, 1_000_000), limit: wholeNumber(100, 1, 500) })
+const Deduction = v.object({
+  amount: v.pipe(v.number(), v.finite(), v.minValue(0.1)),
+  note: v.pipe(v.string(), v.maxLength(100)),
+})
 
 /** /api/user/: the user of this phone. */
 export function user(service: Service) {
@@ -41,6 +46,15 @@ export function user(service: Service) {
     const { page, limit } = checkedQuery(c, LedgerPage)
     const log = money.ledger(c.get('account'), limit, (page - 1) * limit)
     return c.json({ success: true, log })
+  })
+
+  // The desk pet lives on the device, so the client names the price
+  own.post('/credits/deduct', loggedIn, async (c) => {
+    const { amount, note } = await checkedBody(c, Deduction)
+    return paidWork(service).purchase(c, { price: amount, category: 'pet', note }, () => ({
+      ok: true,
+      credits: money.balance(c.get('account')),
+    }))
   })
 
   own.get('/stats', loggedIn, (c) => c.json(usageStats(service, c.get('account'))))

@@ -7,6 +7,7 @@ import { localTime } from '../../store/localTime.ts'
 import { type ActivityEnv, activityBooks, timeStatusOf } from './books.ts'
 import { cardSignin } from './cardSignin.ts'
 import { checkinActivities } from './checkin.ts'
+import { claw } from './claw.ts'
 import { draws } from './draws.ts'
 import { holidays } from './holiday.ts'
 import { mall } from './mall.ts'
@@ -44,6 +45,7 @@ export function activityRoutes(service: Service) {
     .route('/', checkinActivities(service))
     .route('/', holidays(service))
     .route('/', draws(service))
+    .route('/', claw(service))
     .get('/', loggedIn, (c) => {
       const listed = c.req.query('filter') === 'published' ? ['published'] : ['published', 'ended']
       const items = catalogue.all().filter(({ status }) => listed.includes(status))

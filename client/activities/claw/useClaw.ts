@@ -1,0 +1,189 @@
+// The requests of one opened claw machine, and how their replies reach the cabinet.
+import { nextTick, type Ref, reactive, ref, shallowRef } from 'vue'
+import { type Fields, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
+import { authFetch } from '../../shell/authFetch.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { CLAW_TIER_PETS, clawTierOf } from '../clawTiers.ts'
+import type { Opening } from '../detail/useActivityDetail.ts'
+import { type ActivityPrize, prizesOf } from '../draws/prizes.ts'
+import {
+  accepted,
+  activityPath,
+  post,
+  read,
+  readSuccess,
+  toastFailure,
+  toastRefusal,
+  withoutBody,
+} from '../requests.ts'
+import { useActivityCentre } from '../useActivityCentre.ts'
+import { CHUTE_EMPTIED, clawConfigOf, REWARD_TAKEN } from './cabinet.ts'
+import type { Cabinet } from './useCabinet.ts'
+import { useFragments } from './useFragments.ts'
+
+const quietlyOnce = { silent: true, retries: 0 }
+
+/** `cabinet` is null once the dialog is gone, so late replies reach no machine. */
+export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>) {
+  const { loadBalance, list, daily } = useActivityCentre()
+  const fragments = useFragments(list.loadActivities)
+  const config = shallowRef(clawConfigOf({}))
+  const prizes = shallowRef<ActivityPrize[]>([])
+  const counts = reactive({ spins: 0, plays: 0, wins: 0 })
+  const guaranteeLeft = ref(0)
+  const coinReads = useLatest()
+  let claiming: Promise<void> | undefined
+
+  const path = (rest: string) => activityPath(opening.id, rest)
+
+  function isTierPetUnlocked() {
+    const tier = clawTierOf(opening.activity.value)
+    return !!tier && isPetUnlocked(CLAW_TIER_PETS[tier])
+  }
+
+  function setCounts(spins: unknown, plays: unknown, wins: unknown) {
+    Object.assign(counts, { spins: numberOf(spins), plays: numberOf(plays), wins: numberOf(wins) })
+  }
+
+  function showCoins(reply: Fields) {
+    coinReads.cancel() // A read that is still out may be older than this reply
+    cabinet.value?.setCoins(reply.coins)
+  }
+
+  async function loadClawConfig() {
+    const reply = await read(
+      path(`/claw-config${isTierPetUnlocked() ? '?unlocked=1' : ''}`),
+      '获取娃娃机配置失败:',
+    )
+    if (!reply) prizes.value = []
+    if (!reply?.success) return
+    config.value = clawConfigOf(reply.config)
+    guaranteeLeft.value = config.value.guarantee
+    prizes.value = prizesOf(reply.prizes, 'claw')
+    setCounts(reply.spin_count, reply.play_count, reply.win_count)
+  }
+
+  async function loadClawCounts() {
+    const reply = await readSuccess(path('/claw/my-count'), '获取抓娃娃次数失败:')
+    if (reply) setCounts(reply.my_spin_count, reply.my_play_count, reply.my_win_count)
+  }
+
+  async function loadClawCoins() {
+    if (!opening.isCurrent()) return
+    const isLatest = coinReads.begin()
+    const reply = await readSuccess(path('/claw/coins'), '获取币数失败:')
+    if (reply && isLatest()) showCoins(reply)
+  }
+
+  async function previewClawTarget() {
+    await claiming // The service names the next target only after it
+    if (!opening.isCurrent()) return
+    try {
+      const response = await authFetch(
+        path('/claw/play'),
+        jsonPost({ mode: 'target', dry: true }),
+        quietlyOnce,
+      )
+      const reply = recordOf(await response.json())
+      cabinet.value?.setPreviewTarget(reply)
+    } catch (failure) {
+      console.warn('娃娃机预览目标获取失败:', failure)
+    }
+    await loadClawCoins()
+  }
+
+  async function insertClawCoins(coins: number) {
+    const reply = await accepted(post(path('/claw/coin'), { coins }), '投币失败')
+    if (reply) {
+      showCoins(reply)
+      showToast(`🪙 已投入 ${coins} 枚币`, 'success')
+    } else void loadClawCoins() // A time-out can follow a charge
+    await loadBalance()
+  }
+
+  async function countDailyPlay() {
+    // Only the daily task's progress depends on it
+    await authFetch('/api/afdian/record-daily-claw', withoutBody, quietlyOnce).catch(() => {})
+    await daily.loadDailyTasks()
+  }
+
+  async function startGrab(reply: Fields) {
+    if (typeof reply.guarantee_count === 'number') guaranteeLeft.value = reply.guarantee_count
+    await nextTick()
+    cabinet.value?.setGrabResult(reply)
+    showCoins(reply)
+    counts.spins++
+    void countDailyPlay()
+  }
+
+  async function playClaw(mode: string) {
+    try {
+      const reply = await post(path('/claw/play'), {
+        mode: mode || config.value.mode,
+        unlocked: isTierPetUnlocked(),
+      })
+      if (reply.success) await startGrab(reply)
+      else {
+        cabinet.value?.cancelSpin()
+        if (reply.need_coins) showToast('没有币啦，请先投币', 'info')
+        else toastRefusal(reply, '抓取失败')
+      }
+    } catch (failure) {
+      cabinet.value?.cancelSpin()
+      toastFailure(failure, '抓取失败')
+    }
+    await Promise.all([loadClawCoins(), loadBalance()])
+  }
+
+  /** Also after the dialog has closed: fragments exist only on the device, and the service pays them once. */
+  function collect(prize: Fields, gain: number) {
+    const name = optionalText(prize.name) ?? '奖励'
+    if (prize.type === 'fragment' && gain > 0) {
+      fragments.add(gain)
+      return `🧩 碎片 +${gain}！`
+    }
+    if (prize.type === 'chatcard_h' && numberOf(prize.hours) > 0) return `🎟️ 获得 ${name}（已入背包）`
+    if (prize.type === 'credit' && numberOf(prize.amount) > 0)
+      return `💰 获得 ${numberOf(prize.amount)} 积分！`
+    return `🍀 ${name}`
+  }
+
+  async function claimToy(index: number) {
+    try {
+      const reply = await post(path('/claw/claim'), { toy_index: index })
+      if (reply.success && reply.won && reply.prize)
+        return showToast(collect(recordOf(reply.prize), numberOf(reply.fragment_gain)), 'success')
+      if (reply.error) toastRefusal(reply, '兑奖失败')
+    } catch (failure) {
+      cabinet.value?.cancelSpin()
+      toastFailure(failure, '兑奖失败')
+    }
+    cabinet.value?.resolveClaim()
+  }
+
+  async function claimClawPrize(code: number, prize?: ActivityPrize) {
+    if (code === CHUTE_EMPTIED) showToast(`🧸 取出 ${prize?.name || '奖品'}！`, 'success')
+    else if (code !== REWARD_TAKEN) {
+      claiming = claimToy(code)
+      await claiming
+    }
+    await loadBalance()
+  }
+
+  void opening.load(loadClawConfig, loadClawCounts, loadBalance)
+
+  return {
+    config,
+    prizes,
+    counts,
+    guaranteeLeft,
+    fragments,
+    previewClawTarget,
+    insertClawCoins,
+    playClaw,
+    claimClawPrize,
+  }
+}

@@ -1,0 +1,52 @@
+// The stage's measures in pixels, from the top left corner of the glass, and the curves that motion follows.
+
+export const STAGE_WIDTH = 380
+export const FLOOR_Y = 480
+export const RAIL_Y = 14
+export const REST_Y = 80
+export const TRAY_Y = 454
+export const CENTRE_X = 190
+/** From the claw head down to the top of the toy that it holds. */
+export const HOLD_OFFSET = 46
+
+/** Seconds that each stage of a dive, a drop and its outcome lasts. */
+export const DURATIONS = {
+  antic: 0.16,
+  down: 0.78,
+  dwell1: 0.18,
+  close: 0.45,
+  dwell2: 0.26,
+  load: 0.24,
+  up: 0.95,
+  open: 0.4,
+  beat: 0.28,
+  shine: 0.7,
+  refusal: 0.46,
+}
+
+export const clamp = (value: number, low = 0, high = 1) => Math.min(high, Math.max(low, value))
+export const easeOut = (t: number) => 1 - (1 - t) ** 3
+export const easeInOut = (t: number) => (t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 2)
+
+/** One frame of moving towards `goal`, the same at any frame rate. */
+export const approach = (value: number, goal: number, rate: number, dt: number) =>
+  value + (goal - value) * (1 - Math.exp(-rate * dt))
+
+export const isInDropZone = (x: number) => x >= 150 && x <= 230
+export const cableLength = (y: number) => Math.max(2, y - RAIL_Y)
+
+/** A uniform random number from `low` up to `high`. */
+export type Rand = (low: number, high: number) => number
+export const randOf =
+  (random: () => number): Rand =>
+  (low, high) =>
+    low + random() * (high - low)
+
+export function shuffled<T>(list: readonly T[], rand: Rand): T[] {
+  const copy = [...list]
+  for (let last = copy.length - 1; last > 0; last--) {
+    const other = Math.floor(rand(0, last + 1))
+    ;[copy[last], copy[other]] = [copy[other] as T, copy[last] as T]
+  }
+  return copy
+}

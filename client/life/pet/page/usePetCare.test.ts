@@ -1,0 +1,77 @@
+import { afterEach, expect, test } from 'vitest'
+import { userStore } from '../../../shell/stores/userStore.ts'
+import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { mountComposable } from '../../../testing/mountScreen.ts'
+import { loadPetState, petState, savePetUnlocked } from '../petState.ts'
+import { POSE_TAP_CYCLE } from '../stage/poses.ts'
+import { usePoseLife } from '../stage/usePoseLife.ts'
+import { usePetCare } from './usePetCare.ts'
+
+const DEDUCT = 'POST /api/user/credits/deduct'
+const tea = { name: '抹茶拿铁', img: '', affinity: 6, cost: 2 }
+
+async function open(pet: Partial<typeof petState>, credits = 2000) {
+  const service = fakeService({ [DEDUCT]: { ok: true, credits: 900 }, 'GET /api/user/credits': { credits } })
+  const lines: string[] = []
+  const { state, wait } = await mountComposable(() => {
+    savePetUnlocked({ shuang: true })
+    Object.assign(petState, { lastCheckTime: Date.now() }, pet)
+    return { care: usePetCare(), life: usePoseLife({ onLine: (line) => lines.push(line), onTap() {} }) }
+  })
+  userStore.credits = credits
+  return { ...state, wait, service, lines }
+}
+
+afterEach(() => {
+  localStorage.clear()
+  loadPetState()
+  userStore.credits = 0
+})
+
+test('two quick taps charge and feed once', async () => {
+  const { care, service } = await open({ satiety: 70 }, 40)
+  await Promise.all([care.feedFood(tea), care.feedFood(tea)])
+  expect(service.bodies(DEDUCT)).toEqual([{ amount: 40, note: '桌宠喂食-抹茶拿铁' }])
+  expect(petState).toMatchObject({ satiety: 90, affinity: 6 })
+  expect(care.talk.value).toBe('吃了 抹茶拿铁：好感度 +6，已扣 40.0 积分')
+})
+
+test.each([
+  [70, 39.95, '积分不足，先去充值吧'],
+  [85, 500, '吃不下了，再吃要撑坏啦~'],
+])('satiety %d with %d credits is not charged', async (satiety, credits, line) => {
+  const { care, service } = await open({ satiety }, credits)
+  await care.feedFood(tea)
+  expect([care.talk.value, service.sent(DEDUCT).length]).toEqual([line, 0])
+})
+
+test('a failed charge leaves the pet unfed', async () => {
+  const { care, service, wait } = await open({ satiety: 70 })
+  service.answer({ [DEDUCT]: offline })
+  void care.feedFood(tea)
+  await wait(20_000)
+  expect([petState.satiety, care.isCharging.value]).toEqual([70, false])
+})
+
+test('revival and rewind restore the affinity, and a second rewind costs nothing', async () => {
+  const { care, service, wait } = await open({ alive: false, satiety: 0, affinitySnapshot: 42 })
+  expect(care.isDeathOpen.value).toBe(true)
+  await care.buyRevival()
+  await care.buyRewind()
+  await care.buyRewind()
+  await wait(1500)
+  expect(service.bodies(DEDUCT)).toMatchObject([{ amount: 680 }, { amount: 480 }])
+  expect([petState.affinity, care.isDeathOpen.value]).toEqual([42, false])
+})
+
+test('taps go round all poses, except while the pet is starving', async () => {
+  const { life, lines } = await open({ satiety: 10 })
+  life.next()
+  expect(lines).toEqual(['救救我…快饿死了…'])
+  petState.satiety = 75
+  const played = Array.from({ length: 21 }, () => {
+    life.next()
+    return life.action.value
+  })
+  expect(played).toEqual([...POSE_TAP_CYCLE, 'happy'])
+})

@@ -1,0 +1,156 @@
+// Feeding, revival and time rewind: the service takes the credits first, then the pet core is told.
+import { ref, watch } from 'vue'
+import { optionalNumber, optionalText, recordOf } from '../../../../contract/fields.ts'
+import { jsonPost } from '../../../kit/jsonPost.ts'
+import { useEvery } from '../../../kit/useEvery.ts'
+import { useTimeout } from '../../../kit/useTimeout.ts'
+import { requestJson } from '../../../shell/authFetch.ts'
+import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
+import { rewindPet } from '../petCore.ts'
+import {
+  adoptNewPet,
+  feed,
+  PET_COST,
+  PET_TUNING,
+  petSay,
+  petState,
+  revive,
+  tickSatiety,
+  timeRewind,
+} from '../petState.ts'
+import { anyOf } from '../stage/poses.ts'
+import { canAfford, FEED_THANKS_LINES, type PetFoodItem, priceOf } from './foods.ts'
+
+const TOO_FULL = '吃不下了，再吃要撑坏啦~'
+
+type Tell = (text: string) => void
+
+/** A line of text that clears itself. */
+function usePassingLine(usualMs: number) {
+  const text = ref('')
+  const timer = useTimeout()
+  function tell(line: string, ms = usualMs) {
+    text.value = line
+    timer.start(ms, () => (text.value = ''))
+  }
+  return [text, tell] as const
+}
+
+export function usePetCare() {
+  const [talk, say] = usePassingLine(2200)
+  const [deathNote, noteInDialog] = usePassingLine(2600)
+  const isCharging = ref(false)
+  const isFoodOpen = ref(false)
+  const isDeathOpen = ref(false)
+  const isRevivedHere = ref(false)
+  const isRewound = ref(false)
+  const closing = useTimeout()
+
+  /** One charge at a time. `deliver` runs once the credits are taken, also when the page was left meanwhile. */
+  async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
+    isCharging.value = true
+    try {
+      const reply = recordOf(await requestJson('/api/user/credits/deduct', jsonPost({ amount, note })))
+      if (!reply.ok) return tell(optionalText(reply.error) ?? '扣积分失败')
+      userStore.credits = optionalNumber(reply.credits) ?? userStore.credits
+      deliver()
+    } catch {
+      tell('网络错误，请重试')
+    } finally {
+      isCharging.value = false
+      void reloadCredits() // After a failure too: the credits may have been taken
+    }
+  }
+
+  async function feedFood(food: PetFoodItem) {
+    if (isCharging.value) return
+    const price = priceOf(food)
+    if (food.lock) return say(`${food.name} 需满足：${food.lock}`)
+    if (!petState.alive) return say('它已经离开了……')
+    if (!canAfford(userStore.credits, price)) return say('积分不足，先去充值吧')
+    if (petState.satiety > PET_TUNING.fullThreshold) {
+      say(TOO_FULL)
+      return petSay(TOO_FULL)
+    }
+    await charge(price, `桌宠喂食-${food.name}`, say, () => {
+      feed(food.affinity)
+      say(`吃了 ${food.name}：好感度 +${food.affinity}，已扣 ${price.toFixed(1)} 积分`)
+      petSay(anyOf(FEED_THANKS_LINES))
+      isFoodOpen.value = false
+    })
+  }
+
+  async function buyInDialog(price: number, note: string, deliver: () => void) {
+    if (!canAfford(userStore.credits, price)) return noteInDialog(`积分不足（需 ${price} 积分）`)
+    await charge(price, note, noteInDialog, deliver)
+  }
+
+  async function buyRevival() {
+    if (isCharging.value || petState.alive) return
+    await buyInDialog(PET_COST.revive, '桌宠复活卡', () => {
+      revive()
+      isRevivedHere.value = true
+      noteInDialog('✅ 复活成功！好感度尚未恢复')
+    })
+  }
+
+  async function buyRewind() {
+    if (isCharging.value || isRewound.value) return
+    if (!petState.alive) return noteInDialog('它还没复活，不能时间回溯。先用复活卡吧~')
+    const { ok, msg } = rewindPet(petState).result
+    if (!ok) return noteInDialog(msg)
+    await buyInDialog(PET_COST.timewind, '桌宠时间回溯', () => {
+      noteInDialog(`✅ ${timeRewind().msg}`)
+      isRewound.value = true
+      closing.start(1500, closeDeath)
+    })
+  }
+
+  function closeDeath() {
+    isDeathOpen.value = false
+    isRevivedHere.value = false
+    deathNote.value = ''
+  }
+
+  function adopt() {
+    if (isCharging.value) return
+    say(adoptNewPet().msg)
+    closeDeath()
+  }
+
+  function mournIfDead() {
+    if (petState.alive) return
+    isDeathOpen.value = true
+    isRevivedHere.value = false
+    isRewound.value = false
+  }
+
+  function settle() {
+    if (isCharging.value) return // The pet must still be as it was checked when the reply comes
+    tickSatiety()
+    mournIfDead()
+  }
+
+  void reloadCredits()
+  settle()
+  useEvery(60_000, settle)
+  watch(() => petState.alive, mournIfDead)
+
+  return {
+    talk,
+    say,
+    deathNote,
+    isCharging,
+    isFoodOpen,
+    isDeathOpen,
+    isRevivedHere,
+    isRewound,
+    feedFood,
+    buyRevival,
+    buyRewind,
+    closeDeath,
+    adopt,
+  }
+}
+
+export type PetCare = ReturnType<typeof usePetCare>
