@@ -52,7 +52,8 @@ export const firstAgents: Agent[] = [
 ]
 
 export function seedAgents({ store, now }: Service, account: number) {
-  const createdAt = new Date(now()).toISOString()
+  // The home screen puts the newest first, and its card should open with a character who has already said something
+  const createdAt = new Date(now() - 7 * 24 * 3600_000).toISOString()
   // The list shows the newest first
   for (const agent of firstAgents.toReversed())
     store.use(agents).save(account, { ...agent, createdAt }, now())

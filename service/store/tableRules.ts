@@ -57,7 +57,7 @@ export const neverRestored = [
 ]
 
 /** Tables whose names or columns sound like money or secrets, but which are safe to take from an edited file. */
-export const safeToRestore: string[] = []
+export const safeToRestore = ['story']
 
 /** The user's preferences: a reset leaves them, and a restore only fills in what isn't set here. */
 export const settingTables = ['app_settings', 'default_tier', 'memory_pause', 'proactive_account', 'profile']
