@@ -38,10 +38,13 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
     const frame = neededBy(SIGNED_IN)
     const home = neededBy(HOME)
     const inOtherPages = usedBy(pages.map(normalizePath), [MAIN])
+    // The game pages have no framework, so what they share with the start must not lie in one file with it
+    const inGames = usedBy(pages.map(normalizePath).filter((page) => page.startsWith(source('pages/games/'))))
     const withoutLogin = usedBy([MAIN], [SIGNED_IN, ROUTES])
     const pastLoginPage = usedBy([MAIN], [LOGIN])
 
     return (id: string) => {
+      if (start.has(id) && inGames.has(id)) return 'plain'
       if (start.has(id)) return inOtherPages.has(id) ? 'base' : 'start'
       if (inOtherPages.has(id)) return null
       if (login.has(id)) return pastLoginPage.has(id) ? 'forms' : 'login'
