@@ -122,6 +122,8 @@ export const worldTexts = [
 ] as const
 
 export interface StoryWorld extends Partial<Record<(typeof worldTexts)[number], string>> {
+  /** The world in a few sentences, for a story that is pasted into a blank book. */
+  description?: string
   textures?: string[]
   player?: { name: string; role: string; avatar: string }
 }

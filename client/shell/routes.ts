@@ -102,7 +102,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/wechat', name: 'WechatBind', component: placeholder },
   { path: '/qq', name: 'QqBind', component: placeholder },
   { path: '/story', name: 'StoryPage', component: () => import('../stories/StoryPage.vue') },
-  { path: '/story-plaza', name: 'StoryPlazaPage', component: placeholder },
+  {
+    path: '/story-plaza',
+    name: 'StoryPlazaPage',
+    component: () => import('../stories/plaza/StoryPlazaPage.vue'),
+  },
   { path: '/my-study', name: 'MyStudyPage', component: () => import('../stories/study/MyStudyPage.vue') },
   { path: '/ai-games', name: 'AiGames', component: placeholder },
   { path: '/import', name: 'ImportChat', component: () => import('../characters/chatImport/ImportChat.vue') },

@@ -3,7 +3,11 @@ import { seedRuns } from '../store/seedRuns.ts'
 import { seedActivities } from './activities/activities.ts'
 import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
+
 import { seedPlaza } from './plaza/roles.ts'
+
+import { seedStoryUploads } from './stories/uploads.ts'
+
 import { seedVoices } from './voices.ts'
 
 /**
@@ -14,6 +18,7 @@ const sharedSeeds: Record<string, (service: Service) => void> = {
   plaza: seedPlaza,
   voices: seedVoices,
   activities: seedActivities,
+  storyUploads: seedStoryUploads,
 }
 
 /** In one transaction: of two services that start together on an empty folder, one finds the seeds of the other. */

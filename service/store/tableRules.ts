@@ -53,6 +53,7 @@ export const neverRestored = [
   'star_owed',
   'star_receipt',
   'star_wallet',
+  'story_upload',
   'usage',
 ]
 

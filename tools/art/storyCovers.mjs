@@ -292,3 +292,9 @@ for (const [name, [top, bottom, scene]] of Object.entries(pictures)) {
     ${box(0, 0, 300, 400, 'url(#sky)')}${scene}</svg>`
   await sharp(Buffer.from(svg)).webp({ quality: 80 }).toFile(`${to}${name}.webp`)
 }
+
+// The 3D book page carries a picture of its own
+await sharp(`${to}ferry.webp`)
+  .resize(600, 800)
+  .webp({ quality: 80 })
+  .toFile(`${to}../../stories/book/default-cover.webp`)

@@ -70,6 +70,7 @@ export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
   const allFlags = outline.chapters.map(({ flag }) => flag)
   return {
     ...fields,
+    world: { ...book.world, description: book.world.premise },
     turns,
     state,
     chronicle,

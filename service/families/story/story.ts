@@ -13,6 +13,7 @@ import { stories } from '../../store/stories.ts'
 import { namesOf, summaryOf } from './book.ts'
 import { storyCollection } from './collection.ts'
 import { addStory, makingsOf, type StoryMakings, withOutline } from './newStory.ts'
+import { storyPlaza } from './plaza.ts'
 import { storyShelf } from './shelf.ts'
 import { storyTools } from './tools.ts'
 import { storyTurns } from './turns.ts'
@@ -110,6 +111,7 @@ export function story(service: Service) {
 
   routes.route('/collection', storyCollection(service))
   routes.route('/', worldReading(service))
+  routes.route('/plaza', storyPlaza(service))
   routes.route('/', storyTurns(service))
   routes.route('/', storyTools(service))
 

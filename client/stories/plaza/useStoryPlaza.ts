@@ -1,0 +1,101 @@
+import { type InjectionKey, inject, onMounted, onScopeDispose, provide, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { useNightLock } from '../useNightLock.ts'
+import { type BlankBookForm, freshForm } from './blankForm.ts'
+import { playPageClose } from './pageSounds.ts'
+import type { ShelfBook, ShelfKind } from './shelfBook.ts'
+import { useBookLift } from './useBookLift.ts'
+import { useDoor } from './useDoor.ts'
+import { useFlyingBook } from './useFlyingBook.ts'
+import { useOpenBook } from './useOpenBook.ts'
+import { useShelves } from './useShelves.ts'
+
+function syncTopbarHeight() {
+  const height = Math.round(document.querySelector('.page-topbar')?.getBoundingClientRect().height ?? 0)
+  if (height > 0) document.documentElement.style.setProperty('--spz-topbar-h', `${height}px`)
+}
+
+function createStoryPlaza() {
+  useNightLock('storyplaza')
+  const router = useRouter()
+  const entrance = useDoor()
+  const shelves = useShelves()
+  const flying = useFlyingBook()
+  const book = useOpenBook(flying)
+  const lift = useBookLift(book.isTaking, book.openShelfBook)
+  /** Set while the blank book is open. */
+  const blankForm = ref<BlankBookForm>()
+  const barSettled = useTimeout()
+
+  function openBlankBook(kind: ShelfKind, tap: Event) {
+    if (book.isTaking.value) return
+    blankForm.value = freshForm(kind)
+    flying.flyBookFrom(tap)
+  }
+
+  function closeBlankBook() {
+    if (!blankForm.value || blankForm.value.saving) return
+    flying.removeFlyingBook()
+    playPageClose()
+    blankForm.value = undefined
+  }
+
+  function shelveBlankBook(saved: ShelfBook) {
+    shelves.putFirst(blankForm.value?.kind ?? saved.kind, saved)
+    blankForm.value = undefined
+  }
+
+  function returnToDoor() {
+    book.preview.closeOpenBook()
+    closeBlankBook()
+    lift.drop()
+    entrance.showDoor()
+  }
+
+  /** The form, the frame and the preview are layers, which take Escape first. */
+  function leaveByEscape({ key, defaultPrevented }: KeyboardEvent) {
+    const { plazaView, isAnimating } = entrance.door
+    if (key === 'Escape' && !defaultPrevented && plazaView === 'door' && !isAnimating)
+      void router.push('/story')
+  }
+
+  onMounted(() => {
+    void shelves.loadShelves()
+    syncTopbarHeight()
+    barSettled.start(260, syncTopbarHeight)
+    window.addEventListener('resize', syncTopbarHeight)
+    window.addEventListener('keydown', leaveByEscape)
+  })
+  onScopeDispose(() => {
+    window.removeEventListener('resize', syncTopbarHeight)
+    window.removeEventListener('keydown', leaveByEscape)
+  })
+
+  return {
+    ...entrance,
+    ...shelves,
+    ...book,
+    flight: flying.flight,
+    lift,
+    blankForm,
+    openBlankBook,
+    closeBlankBook,
+    shelveBlankBook,
+    returnToDoor,
+  }
+}
+
+const key: InjectionKey<ReturnType<typeof createStoryPlaza>> = Symbol('story plaza')
+
+export function provideStoryPlaza() {
+  const plaza = createStoryPlaza()
+  provide(key, plaza)
+  return plaza
+}
+
+export function useStoryPlaza() {
+  const plaza = inject(key)
+  if (!plaza) throw new Error('Only inside the story plaza')
+  return plaza
+}
