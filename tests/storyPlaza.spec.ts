@@ -3,7 +3,9 @@ import { errorsOf, expect, test } from './support.ts'
 test.use({ openRoutes: true })
 
 test('a blank book is written with a cover, opens in 3D and is taken home', async ({ page, newUser }) => {
-  test.slow() // WebGL runs in software here
+  // WebGL runs in software here, and a busy machine takes long over each frame
+  test.setTimeout(180_000)
+  page.setDefaultTimeout(60_000)
   const errors = errorsOf(page)
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
   await newUser(page)
@@ -29,7 +31,7 @@ test('a blank book is written with a cover, opens in 3D and is taken home', asyn
   await take.waitFor()
   await page.evaluate(() => window.postMessage('{"type":"book3d-close"}', '*')) // Not from the frame
   await take.click()
-  await expect(page).toHaveURL(/#\/story$/)
+  await page.waitForURL(/#\/story$/)
   const { items } = await (await page.request.get('/api/story/list')).json()
   expect(items).toMatchObject([{ title: '雨夜来信', cover_url: expect.stringContaining('/cover/') }])
   expect(errors).toEqual([])

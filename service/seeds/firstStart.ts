@@ -3,11 +3,8 @@ import { seedRuns } from '../store/seedRuns.ts'
 import { seedActivities } from './activities/activities.ts'
 import { seedDeveloperPassword } from './developer.ts'
 import { seedFirstUser } from './firstUser.ts'
-
 import { seedPlaza } from './plaza/roles.ts'
-
 import { seedStoryUploads } from './stories/uploads.ts'
-
 import { seedVoices } from './voices.ts'
 
 /**

@@ -47,6 +47,7 @@ test.each([
   { title: '  ' },
   { content: '太短了，只有这么十几个字而已' },
   { kind: '../god' },
+  { tags: ['扫码进群'] },
   { cover_data: dataAddress(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')) },
   { cover_data: dataAddress(Buffer.from([0xff, 0xd8, 0xff, 0, 0])) },
   { cover_data: 'linear-gradient(red, blue)' },

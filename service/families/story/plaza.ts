@@ -18,6 +18,7 @@ import type { Service } from '../../service.ts'
 import { files } from '../../store/files.ts'
 import { type StoryUpload, storyUploads } from '../../store/storyUploads.ts'
 import { sendPicture } from '../image/sendPicture.ts'
+import { reviewByWords } from '../plaza/review.ts'
 import { digestStory, speakersIn } from './digest.ts'
 import { addStory, type StoryMakings, withOutline } from './newStory.ts'
 
@@ -132,6 +133,8 @@ export function storyPlaza(service: Service) {
     })
     const problem = uploadProblem(details.kind, details.title, content)
     if (problem) throw new Refusal(400, problem)
+    const review = reviewByWords([content, ...Object.values(details).flat()].join('\n'))
+    if (review.status !== 'approved') throw new Refusal(400, `这本书${review.reason}，改一改再存`)
     const bytes = cover_data ? await coverFrom(cover_data) : undefined
     const account = c.get('account')
     return pay.once(c, () => {
