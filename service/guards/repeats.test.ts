@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
 import type { AuthEnv } from './authentication.ts'
 import { answerRepeats } from './repeats.ts'
+import { readForm } from './requestBody.ts'
 
 /** A path that counts how often it really works; `account` stands for who asks. */
 function counter(answer: (count: number, c: Context) => Response | Promise<Response>) {
@@ -89,7 +90,7 @@ test("the key alone, with another body, doesn't get the first answer", async () 
 
 test('a form is known again although its boundary differs', async () => {
   const { post } = counter(
-    async (count, c) => new Response(`${count} ${(await c.req.parseBody()).name as string}`),
+    async (count, c) => new Response(`${count} ${(await readForm(c))?.name as string}`),
   )
   const upload = (name: string) => {
     const form = new FormData()

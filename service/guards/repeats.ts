@@ -6,6 +6,7 @@ import type { Service } from '../service.ts'
 import { idempotentResponses, type StoredResponse } from '../store/idempotentResponses.ts'
 import type { AuthEnv } from './authentication.ts'
 import { refusalBody } from './refusal.ts'
+import { inPieces, readBytes } from './requestBody.ts'
 
 const TOKEN_KEPT_MS = 5 * 60_000
 
@@ -44,27 +45,19 @@ export async function storableResponse(response: Response): Promise<StoredRespon
 const responseOf = ({ status, headers, body }: StoredResponse) =>
   new Response(body.length > 0 ? Buffer.from(body) : null, { status, headers: JSON.parse(headers) })
 
-/** Reads the whole body and leaves it to be read again by the route; undefined when it was cut off. */
-async function readBody({ req }: Context): Promise<Buffer | undefined> {
-  const body = await req.arrayBuffer().catch(() => undefined)
-  if (!body) return
-  const { url, method, headers, signal } = req.raw
-  req.raw = new Request(url, { method, headers, signal, body })
-  req.bodyCache = {}
-  return Buffer.from(body)
-}
-
 /** A form's boundary is drawn anew for each try, so it is left out. */
-function addBody(hash: Hash, body: Buffer, contentType = '') {
+async function addBody(hash: Hash, body: Buffer<ArrayBuffer>, contentType = '') {
+  const add = (from: number, to?: number) => inPieces(body.subarray(from, to), (piece) => hash.update(piece))
   const boundary = /boundary="?([^";]{16,70})/.exec(contentType)?.[1]
   let from = 0
   if (boundary) {
     for (let at = body.indexOf(boundary); at >= 0; at = body.indexOf(boundary, from)) {
-      hash.update(body.subarray(from, at))
+      await add(from, at)
       from = at + boundary.length
     }
   }
-  return hash.update(body.subarray(from))
+  await add(from)
+  return hash
 }
 
 /**
@@ -91,12 +84,12 @@ export function answerRepeats(service: Service) {
     const key = c.req.header('idempotency-key')
     if (!key || c.req.method === 'GET' || c.req.method === 'HEAD') return next()
     // Before the key is taken: half a body on a dead connection must not hold up the repeat
-    const body = await readBody(c)
+    const body = await readBytes(c)
     if (!body) return c.json(refusalBody('请求不完整，请重试'), 400)
     const account = c.get('account')
     const { pathname, search } = new URL(c.req.url)
     const hash = createHash('sha256').update(JSON.stringify([account, c.req.method, pathname + search, key]))
-    const id = addBody(hash, body, c.req.header('content-type')).digest('base64url')
+    const id = (await addBody(hash, body, c.req.header('content-type'))).digest('base64url')
 
     while (running.has(id)) await running.get(id)
     const first = inMemory.get(id) ?? stored.find(id, service.now())

@@ -61,7 +61,7 @@ function shapeOf(text: string, mostValues: number) {
 export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
   const tooLarge = () => new Refusal(413, limit.error)
   if (Number(c.req.header('content-length')) > limit.bytes) throw tooLarge()
-  const bytes = await c.req.arrayBuffer().catch(() => undefined)
+  const bytes = await readBytes(c)
   if (!bytes) return undefined
   if (bytes.byteLength > limit.bytes) throw tooLarge()
   // A foreign or sandboxed page can post plain text without the browser asking first, but not this type
@@ -76,30 +76,96 @@ export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
   }
 }
 
-/** Each part costs the parser time, whatever its size. */
-const mostFormParts = 200
+/** Copying 20 MB in one step holds the thread for tens of milliseconds, so large bodies are handled in pieces. */
+const PIECE = 1024 * 1024
 
-/** A multipart body by field name, with a list where a name is repeated; undefined when it is none. */
+/** Hands `bytes` to `take` piece by piece, and lets other requests have their turn in between. */
+export async function inPieces(bytes: Buffer<ArrayBuffer>, take: (piece: Buffer<ArrayBuffer>) => unknown) {
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    if (at > 0) await setImmediate()
+    take(bytes.subarray(at, at + PIECE))
+  }
+}
+
+async function collect(stream: ReadableStream<Uint8Array>, length: number) {
+  const bytes = new Uint8Array(length)
+  let filled = 0
+  for await (const chunk of stream) {
+    bytes.set(chunk, filled)
+    filled += chunk.length
+    if (filled % PIECE < chunk.length) await setImmediate()
+  }
+  if (filled < length) throw new Error('The body was cut off')
+  return bytes.buffer
+}
+
+/** The whole body, which may be asked for again; undefined when it was cut off. */
+export async function readBytes({ req }: Context): Promise<Buffer<ArrayBuffer> | undefined> {
+  const length = Number(req.header('content-length'))
+  if (length > PIECE && !req.bodyCache.arrayBuffer && !req.header('transfer-encoding') && req.raw.body) {
+    // The cache holds promises, whatever its type says
+    Object.assign(req.bodyCache, { arrayBuffer: collect(req.raw.body, length) })
+  }
+  const body = await req.arrayBuffer().catch(() => undefined)
+  return body && Buffer.from(body)
+}
+
+/** Each part costs time, whatever its size. */
+const mostFormParts = 200
+const longestPartHead = 8 * 1024
+
+/** The parts between the boundaries, not copied; undefined when the closing boundary is missing. */
+function partsOf(bytes: Buffer<ArrayBuffer>, boundary: string) {
+  const mark = `--${boundary}`
+  const parts = []
+  let at = bytes.indexOf(mark)
+  while (at >= 0) {
+    const start = at + mark.length + 2
+    if (bytes.toString('latin1', start - 2, start) === '--') return parts
+    if (parts.length >= mostFormParts) throw new Refusal(413, jsonLimits.small.error)
+    const end = bytes.indexOf(`\r\n${mark}`, start)
+    if (end < 0) break
+    parts.push(bytes.subarray(start, end))
+    at = end + 2
+  }
+  return undefined
+}
+
+/** Browsers escape only these three characters in names. */
+const unescaped = (name: string) => name.replace(/%(22|0D|0A)/gi, decodeURIComponent)
+
+async function fieldOf(part: Buffer<ArrayBuffer>) {
+  const headEnd = part.subarray(0, longestPartHead).indexOf('\r\n\r\n')
+  const head = part.toString('utf8', 0, Math.max(0, headEnd))
+  const name = /; ?name="([^"]*)"/i.exec(head)?.[1]
+  if (name === undefined) return undefined
+  const content = part.subarray(headEnd + 4)
+  const fileName = /; ?filename="([^"]*)"/i.exec(head)?.[1]
+  if (fileName === undefined) return { name: unescaped(name), value: content.toString() }
+  const pieces: Blob[] = []
+  await inPieces(content, (piece) => pieces.push(new Blob([piece])))
+  const type = /^content-type: ?(.*)/im.exec(head)?.[1] ?? 'text/plain'
+  return { name: unescaped(name), value: new File(pieces, unescaped(fileName), { type }) }
+}
+
+/**
+ * A multipart body by field name, with a list where a name is repeated; undefined when it is none. The platform's own
+ * parser copies the whole body three times without a pause.
+ */
 export async function readForm(c: Context): Promise<Record<string, unknown> | undefined> {
   const type = c.req.header('content-type') ?? ''
   const boundary = /^multipart\/form-data; ?boundary="?([^";]{1,70})"?$/i.exec(type)?.[1]
-  const body = boundary && (await c.req.arrayBuffer().catch(() => undefined))
-  if (!body) return undefined
-  const bytes = Buffer.from(body)
-  let parts = 0
-  for (let at = bytes.indexOf(`--${boundary}`); at !== -1; at = bytes.indexOf(`--${boundary}`, at + 1)) {
-    if (parts++ > mostFormParts) throw new Refusal(413, jsonLimits.small.error)
+  const bytes = boundary && (await readBytes(c))
+  const parts = bytes && partsOf(bytes, boundary)
+  if (!parts) return undefined
+  const fields = new Map<string, unknown[]>()
+  for (const part of parts) {
+    const field = await fieldOf(part)
+    if (!field) return undefined
+    fields.set(field.name, [...(fields.get(field.name) ?? []), field.value])
   }
-  await setImmediate() // Each step copies the whole body, so other requests get their turn in between
-  const form = await new Response(body, { headers: { 'content-type': type } })
-    .formData()
-    .catch(() => undefined)
-  if (!form) return undefined
   return Object.fromEntries(
-    [...form.keys()].map((name) => {
-      const values = form.getAll(name)
-      return [name, values.length > 1 ? values : values[0]]
-    }),
+    [...fields].map(([name, values]) => [name, values.length > 1 ? values : values[0]]),
   )
 }
 

@@ -6,7 +6,12 @@ export { type TierId, tierCatalogue }
 
 const tierKey = `iif(exists (select 1 from skill where character_id = character.id), key, 'agent_' || key)`
 
-const tierIn = (row: unknown) => (row as { tier: TierId } | undefined)?.tier
+/** An imported file may name a tier that has no price. */
+function tierIn(row: unknown) {
+  const tier = (row as { tier: TierId } | undefined)?.tier
+  return tier && Object.hasOwn(tierCatalogue, tier) ? tier : undefined
+}
+
 const byKey = <Value>(rows: unknown[]): Record<string, Value> =>
   Object.fromEntries((rows as { key: string; value: Value }[]).map(({ key, value }) => [key, value]))
 

@@ -33,7 +33,6 @@ export const neverRestored = [
   'invite_code',
   'login',
   'model_call',
-  'moment_switch.is_free',
   'moment_switch.paid_day',
   'moment_switch.planned_day',
   'moment_task',
@@ -55,6 +54,7 @@ export const neverRestored = [
   'star_wallet',
   'story_upload',
   'usage',
+  'voice.download_count',
 ]
 
 /** Tables whose names or columns sound like money or secrets, but which are safe to take from an edited file. */
@@ -71,3 +71,9 @@ export const chatFilePurposes = ['uploaded', 'voice-message']
 
 /** Files that never leave this device, in a backup or an export: imported songs. */
 export const deviceFilePurposes = ['music']
+
+/**
+ * The daily services that a starter character has for free, by `is_free`. A backup keeps that only for a character that
+ * has it here; for any other the service comes back switched off, so it is neither forged nor charged for unasked.
+ */
+export const freeServiceTables = ['life', 'moment_switch']

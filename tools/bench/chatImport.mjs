@@ -1,4 +1,7 @@
 // How long a 20 MB export of 100,000 messages takes to parse, and how long another request waits meanwhile.
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
 
 /** @typedef {import('./visit.mjs').Row} Row */
 /** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
@@ -29,12 +32,11 @@ export async function chatImportRows(openPage, address) {
 
   const start = performance.now()
   const parse = { took: 0 }
-  const parsed = fetch(`${address}/api/chat-import/parse`, {
-    method: 'POST',
-    headers: { cookie, origin: address, 'content-type': encoded.headers.get('content-type') ?? '' },
-    body,
-  })
-    .then((response) => response.json())
+  const headers = { cookie, origin: address, 'content-type': encoded.headers.get('content-type') ?? '' }
+  // Not by `fetch`, which would copy the body here while the first wait is being measured
+  const upload = request(`${address}/api/chat-import/parse`, { method: 'POST', headers }).end(body)
+  const parsed = once(upload, 'response')
+    .then(async ([response]) => JSON.parse(await text(response)))
     .finally(() => {
       parse.took = performance.now() - start
     })

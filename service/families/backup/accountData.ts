@@ -13,6 +13,7 @@ import { characters } from '../../store/characters.ts'
 import { erasure } from '../../store/erasure.ts'
 import { localTime } from '../../store/localTime.ts'
 import { conversations } from '../chat/conversations.ts'
+import { bytesOf } from '../imports/breathe.ts'
 import { restoreArchive, writeArchive } from './archive.ts'
 import { oneAtATime } from './oneAtATime.ts'
 
@@ -41,7 +42,7 @@ export function accountData(service: Service) {
     const { personas, messages } = await restoreArchive(
       service,
       c.get('account'),
-      Buffer.from(await file.arrayBuffer()),
+      Buffer.from((await bytesOf(file)).buffer),
     )
     return c.json({ ok: true, personas, messages })
   })

@@ -125,6 +125,14 @@ test('a backup is unreadable in the cloud, and the recovery code brings all of i
   expect(fresh.store.use(characterPictures).read(fresh.account, '顾砚', 'avatar')?.bytes).toEqual(picture)
   expect(fresh.store.use(appSettings).read(fresh.account)).toEqual({ font_size: 18, theme: 'light' })
   expect(fresh.balance()).toBe(500)
+  const freeServicesOf = ({ all, account }: Phone) =>
+    ['life', 'moment_switch'].map((table) =>
+      all(
+        `select key, is_enabled from ${table} join character on id = character_id where is_free and account_id = ${account} order by key`,
+      ),
+    )
+  expect(freeServicesOf(old).flat()).not.toEqual([])
+  expect(freeServicesOf(fresh)).toEqual(freeServicesOf(old))
 
   fresh.store.db.exec("update weekly_task set time = '09:00'")
   expect(await fresh.restore()).toMatchObject({ success: true, restored: 0, merged: 0 })
@@ -204,6 +212,14 @@ test('an edited file forges no money or model, reaches no other account and name
     ({ table, columns: Object.keys(records[0] ?? {}), rows: records.map(Object.values) }) as TablePart
   const character = { account_id: user.account, created_at: 1, updated_at: 1 }
   const file = { account_id: user.account, purpose: 'avatar', type: 'text/html', size: 1, created_at: 1 }
+  const voice = {
+    account_id: user.account,
+    type: 'clone',
+    name: '',
+    intro: '',
+    download_count: 9,
+    created_at: 1,
+  }
   const parts = [
     rows('account', { id: user.account, credits: 9999 }),
     rows('star_owed', { character_id: 901, amount: 9999 }),
@@ -215,6 +231,10 @@ test('an edited file forges no money or model, reaches no other account and name
       { id: 903, key: '冒名', ...character, account_id: 1 },
     ),
     rows('proactive_character', { character_id: 901, paid_day: '2999-01-01' }),
+    rows('life', { character_id: 901, state: '{}', is_enabled: 1, is_free: 1, lived_until: '2026-01-01' }),
+    rows('moment_switch', { character_id: 901, is_free: 1 }),
+    rows('default_tier', { account_id: user.account, tier: 'gratis' }),
+    rows('voice', { id: 'made-up', ...voice, sound: '{}' }, { id: 'to-be-refunded', ...voice, sound: null }),
     rows('chat_message', { character_id: theirs, at: 1, role: 'user', content: '塞进去的' }),
     rows('present', { id: 1, character_id: theirs, description: '塞进去的', created_at: 1 }),
     rows('file', { id: 'page', ...file }, { id: '../../escape', ...file }),
@@ -234,6 +254,16 @@ test('an edited file forges no money or model, reaches no other account and name
     user.all("select 1 from star_owed union select 1 from present where description = '塞进去的'"),
   ).toEqual([])
   expect(user.all("select 1 from proactive_character where paid_day like '2999%'")).toEqual([])
+  for (const table of ['life', 'moment_switch'])
+    expect(
+      user.all(
+        `select is_free, is_enabled from ${table} join character on id = character_id where key = '新来的'`,
+      ),
+    ).toEqual([{ is_free: 0, is_enabled: 0 }])
+  expect(user.all('select id, is_listed, download_count from voice where created_at = 1')).toEqual([
+    { id: 'made-up', is_listed: 0, download_count: 0 },
+  ])
+  expect((await user.call('/api/user/context-tier')).default).toBe('free')
   expect(user.store.use(appSettings).read(user.account)).toEqual({ vision_model: model })
   expect(user.all('select id, type from file where created_at = 1')).toEqual([
     { id: 'page', type: 'application/octet-stream' },

@@ -53,7 +53,7 @@ async function readRequest(c: Context) {
     return readFile(file.name, await bytesOf(file))
   }
   const { text, filename } = await checkedBody(c, Pasted, { large: true })
-  return readText(filename.slice(-200), text)
+  return readText(filename.slice(-200), [text])
 }
 
 /** Conversations held with other assistants, and their archives: /api/chat-import/. */

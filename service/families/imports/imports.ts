@@ -6,7 +6,7 @@ import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
 import { chatAnalyst } from './analysis.ts'
-import { bytesOf } from './breathe.ts'
+import { breathe, bytesOf } from './breathe.ts'
 import { OTHER } from './readers/conversation.ts'
 import { nothingFound, readFile } from './readers/readFile.ts'
 import { readScreenshot } from './screenshots.ts'
@@ -43,6 +43,7 @@ export function imports(service: Service) {
       return transcriptOf(await readScreenshot(service, { account, bytes, other: target || OTHER, signal }))
     }
     const { conversations, prose } = await readFile(file.name, bytes)
+    await breathe()
     const inOrder = conversations.toSorted((one, other) => (one.createdAt ?? 0) - (other.createdAt ?? 0))
     return prose?.slice(-LONGEST_TRANSCRIPT) ?? transcriptOf(inOrder.flatMap(({ messages }) => messages))
   }
@@ -55,7 +56,8 @@ export function imports(service: Service) {
     c.header('cache-control', 'no-store') // Keeps the chat out of the stored answers
     return c.json({
       status: 'ok',
-      char_count: Array.from(text).length,
+      // An emoji counts as one
+      char_count: text.replace(/[\u{10000}-\u{10ffff}]/gu, '.').length,
       preview: text.slice(0, PREVIEW),
       parsed_text: text,
       need_analyze: !slug,

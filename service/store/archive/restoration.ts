@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { files } from '../files.ts'
 import { quoted } from '../schema.ts'
 import type { Store } from '../store.ts'
+import { admitRows } from './admittedRows.ts'
 import { archivedTables, type Row, type Value, valuesOf, withoutHiddenMembers } from './archivedTables.ts'
 import { originOf, type TablePart, valueOfCell } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
@@ -111,6 +112,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
 
   function merge() {
     const isOwn = source.origin === originOf(store, account)
+    admitRows(store, account, rowsOf, source.isAuthentic)
     const seeded = isOwn ? undefined : seedsGiveWay()
     const userMessages = "from chat_message where character_id = ? and role = 'user'"
 

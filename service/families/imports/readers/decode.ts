@@ -12,23 +12,26 @@ function encodingsOf([first, second]: Uint8Array) {
 
 async function decodeAs(encoding: string, bytes: Uint8Array) {
   const decoder = new TextDecoder(encoding, { fatal: true })
-  let text = ''
+  const pieces: string[] = []
   try {
     for (let at = 0; at < bytes.length; at += PIECE) {
-      text += decoder.decode(bytes.subarray(at, at + PIECE), { stream: true })
+      pieces.push(decoder.decode(bytes.subarray(at, at + PIECE), { stream: true }))
       await breathe()
     }
   } catch {
     return undefined // Not this encoding
   }
-  return text
+  return pieces
 }
 
-/** Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. */
-export async function decodeText(bytes: Uint8Array): Promise<string> {
+/**
+ * Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. The text stays in pieces, since
+ * joining 20 MB is one long step.
+ */
+export async function decodeText(bytes: Uint8Array): Promise<string[]> {
   for (const encoding of encodingsOf(bytes)) {
-    const text = await decodeAs(encoding, bytes)
-    if (text !== undefined && !controlCharacter.test(text.slice(0, 2000))) return text.trim()
+    const pieces = await decodeAs(encoding, bytes)
+    if (pieces && !controlCharacter.test(pieces[0]?.slice(0, 2000) ?? '')) return pieces
   }
   throw unreadable('认不出这个文件，可能已加密')
 }

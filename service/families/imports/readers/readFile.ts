@@ -17,8 +17,8 @@ const single = (fileName: string, source: string, messages: Message[]): Conversa
   messages.length ? [{ title: titleOf(fileName), source, createdAt: messages[0]?.at, messages }] : []
 
 /** One value, or one on each line. */
-async function readJson(text: string) {
-  const reader = jsonReader(text)
+async function readJson(pieces: string[]) {
+  const reader = jsonReader(pieces)
   const values = []
   while (reader.hasMore()) values.push(await reader.next())
   return conversationsIn(values.length === 1 ? values[0] : values)
@@ -38,7 +38,12 @@ async function readHtml(fileName: string, html: string): Promise<Reading> {
   const { messages, text, scripts } = await readPage(html)
   for (const script of scripts) {
     const start = script.search(/\[\s{0,200}\{\s{0,200}"/)
-    const data = start < 0 ? undefined : await jsonReader(script, start).next().catch(ignoreRefusal)
+    const data =
+      start < 0
+        ? undefined
+        : await jsonReader([script.slice(start)])
+            .next()
+            .catch(ignoreRefusal)
     const conversations = await conversationsIn(data)
     if (conversations.length) return { conversations }
   }
@@ -48,11 +53,15 @@ async function readHtml(fileName: string, html: string): Promise<Reading> {
 }
 
 /** Goes by the content where that is plain, and else by the ending of the name. */
-export async function readText(fileName: string, text: string): Promise<Reading> {
-  if (!text) throw nothingFound()
-  const start = text.slice(0, 200)
+export async function readText(fileName: string, pieces: string[]): Promise<Reading> {
+  const start = pieces
+    .find((piece) => piece.trim())
+    ?.trimStart()
+    .slice(0, 200)
+  if (!start) throw nothingFound()
   if (/\.jsonl?$/i.test(fileName) || /^(\[\s*)?\{\s*"/.test(start))
-    return { conversations: await readJson(text) }
+    return { conversations: await readJson(pieces) }
+  const text = pieces.join('').trim()
   if (/\.html?$/i.test(fileName) || /^<(!doctype html|html)/i.test(start)) return readHtml(fileName, text)
   if (/\.[ct]sv$/i.test(fileName))
     return { conversations: single(fileName, 'generic', await readTable(text)) }

@@ -33,16 +33,38 @@ function endOfSmall(text: string, start: number): number | undefined {
   throw cutShort()
 }
 
-/** Reads the JSON values of a text one after another, from `start` on. */
-export function jsonReader(text: string, start = 0) {
+/** Reads the JSON values of a text one after another. Only the stretch being read is joined from its pieces. */
+export function jsonReader(pieces: string[]) {
   const filled = /\S/g
-  let at = start
+  const rest = pieces.toReversed()
+  let text = ''
+  let at = 0
   let steps = 0
 
+  function readAhead(length: number) {
+    while (text.length - at < length && rest.length > 0) {
+      text = text.slice(at) + rest.pop()
+      at = 0
+    }
+  }
+
   function peek() {
-    filled.lastIndex = at
-    at = filled.test(text) ? filled.lastIndex - 1 : text.length
+    do {
+      readAhead(1)
+      filled.lastIndex = at
+      at = filled.test(text) ? filled.lastIndex - 1 : text.length
+    } while (at === text.length && rest.length > 0)
     return text[at]
+  }
+
+  function endOfNext(ahead = SMALL + 2): number | undefined {
+    readAhead(ahead)
+    try {
+      return endOfSmall(text, at)
+    } catch (failure) {
+      if (rest.length === 0) throw failure
+      return endOfNext(2 * (text.length - at)) // A string goes on beyond the stretch
+    }
   }
 
   function take(...signs: string[]) {
@@ -66,7 +88,7 @@ export function jsonReader(text: string, start = 0) {
     if (depth > DEEPEST || steps++ > MOST_STEPS) throw unreadable('文件的结构太复杂，读不了')
     await breathe()
     peek()
-    const end = endOfSmall(text, at)
+    const end = endOfNext()
     if (end !== undefined) return parseUpTo(end)
     if (take('[', '{') === '[') {
       const items = []
