@@ -7,7 +7,7 @@ export interface PublicVoice {
   intro: string
   /** "clone" or "voice_design". */
   type: string
-  /** "generating", "ready" or "failed". */
+  /** "generating", "ready" or "failed"; "unlisted" for a voice that its owner has taken off the square. */
   status: string
   /** Why a clone failed. */
   error: string

@@ -28,8 +28,9 @@ export function voices({ db }: Store) {
     values (?, ?, ?, ?, ?, ?, ?, ?)`)
   const listed = db.prepare(`
     select id, name, intro, type, coalesce(error, '') as error, download_count, account_id is ?1 as is_mine,
-      case when sound is not null then 'ready' when error is null then 'generating' else 'failed' end as status
-    from voice where is_listed and (sound is not null or account_id = ?1) order by created_at desc, rowid desc`)
+      case when not is_listed then 'unlisted' when sound is not null then 'ready'
+        when error is null then 'generating' else 'failed' end as status
+    from voice where (is_listed and sound is not null) or account_id = ?1 order by created_at desc, rowid desc`)
   const ready = db.prepare('select name, type, sound from voice where id = ? and sound is not null')
   const pending = db.prepare(`select id from voice where ${unfinished}`)
   const finish = db.prepare(`update voice set sound = ? where id = ? and ${unfinished}`)
@@ -46,7 +47,7 @@ export function voices({ db }: Store) {
     add(account: number | null, { id, type, name, intro, sound, downloads = 0 }: NewVoice, now: number) {
       add.run(id, account, type, name, intro, sound ? JSON.stringify(sound) : null, downloads, now)
     },
-    /** The newest first. Clones that aren't ready are shown to their owner alone. */
+    /** The newest first. Unfinished and unlisted voices are shown to their owner alone, who can still delete them. */
     listedFor: (account: number) =>
       listed.all(account).map((row) => ({ ...row, is_mine: row.is_mine === 1 }) as PublicVoice),
     /** Undefined unless the voice can speak. */

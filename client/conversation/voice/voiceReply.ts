@@ -2,6 +2,7 @@ import type { ChatTimestamp, SkillMessage } from '../../../contract/chat.ts'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { LONGEST_VOICE_REPLY } from '../../../contract/speech.ts'
 import { base64Of } from '../../media/voice/base64.ts'
+import { isAudio } from '../../media/voice/isAudio.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { replaceEnded } from '../chatkit/markup.ts'
 import { isServiceStamp } from '../entries.ts'
@@ -10,8 +11,7 @@ const SIGNS_A_SECOND = 5
 /** Smaller ones hold no speech. */
 const LEAST_BYTES = 501
 
-/** Refusals come as a text or JSON body in place of the recording. */
-const isRecording = (body: Blob) => body.size >= LEAST_BYTES && !/^text\/|json/i.test(body.type)
+const isRecording = (body: Blob) => body.size >= LEAST_BYTES && isAudio(body)
 
 /** The words of a reply that are spoken, without the tags of stickers and photos. */
 const spokenText = (content: string) =>

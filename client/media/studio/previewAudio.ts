@@ -1,11 +1,9 @@
 import { type PresetVoice, previewSentence } from '../../../contract/publicVoice.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { ttsCacheGet, ttsCachePut } from '../../shell/stores/speechCache.ts'
+import { isAudio } from '../voice/isAudio.ts'
 
 export const previewKey = (id: string) => `pv:${id}`
-
-/** A refusal, too, arrives as a body. */
-export const isAudio = (body: Blob) => body.size > 0 && !/^text\/|json/i.test(body.type)
 
 /** The preview of a designed or cloned voice; its address when the service gave no audio. */
 export async function ownVoicePreview(id: string): Promise<Blob | string> {

@@ -3,7 +3,7 @@ import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../shell/replies.ts'
-import { isAudio } from './previewAudio.ts'
+import { isAudio } from '../voice/isAudio.ts'
 
 /** The fields of a reply whose status is "ok". Any other rejects with its error, else with `fallback`. */
 async function accepted(request: Promise<unknown>, fallback: string) {

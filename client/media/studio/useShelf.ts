@@ -46,7 +46,11 @@ export function useShelf() {
     if (slotWith(slot.id)) showToast(ALREADY_THERE, 'info')
     else if (isFull())
       showToast('槽位已满：前 5 个免费已用完，需先「🔒 解锁槽位」（10 积分）才能继续存', 'error')
-    else if (change([...slots.value, slot])) showToast(`✅ 已存入你的声音（${slot.name}）`, 'success')
+    else if (change([...slots.value, slot])) {
+      showToast(`✅ 已存入你的声音（${slot.name}）`, 'success')
+      return true
+    }
+    return false
   }
 
   function setActiveVoice(id = '') {

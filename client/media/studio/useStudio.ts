@@ -1,4 +1,4 @@
-import { type InjectionKey, inject, provide, ref } from 'vue'
+import { type InjectionKey, inject, provide, reactive, ref } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
 import { ttsCacheGet } from '../../shell/stores/speechCache.ts'
 import { fetchProfilePhone } from './creator.ts'
@@ -34,6 +34,7 @@ function createStudio(settings: TargetSettings) {
     openTab(next: StudioTab) {
       tab.value = next
     },
+    listening: reactive({ isOpen: false, mode: 'takes' as 'takes' | 'clone' }),
     shelf,
     catalogue,
     player,

@@ -4,6 +4,7 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
+import { isAudio } from './isAudio.ts'
 
 const CLONED_SPEAKERS = 'rerev_tts_clone_slugs'
 
@@ -47,7 +48,7 @@ export async function fetchSpeech(
     }
     if (!response.ok) return
     const audio = await response.blob()
-    if (!audio.size || /^text\/|json/i.test(audio.type)) return
+    if (!isAudio(audio)) return
     if (!cachesClones && response.headers.get('X-TTS-Source') === CLONED_SPEECH) {
       deviceStorage.setJson(CLONED_SPEAKERS, [...new Set([...clonedSpeakers(), key])])
     } else if (usesCache) void ttsCachePut(cacheKey, audio)

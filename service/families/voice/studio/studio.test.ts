@@ -109,6 +109,7 @@ test('the login, not the creator field, says whose voice it is; an unlisted one 
 
   await owner.call('/unpublish', { id })
   expect(await other.items()).toEqual([])
+  expect(await owner.items()).toMatchObject([{ id, is_mine: true, status: 'unlisted' }])
   expect((await other.hear(id)).origin).toBe('voicedesign')
   await remove(owner)
   expect((await other.hear(id)).origin).toBe('preset')
