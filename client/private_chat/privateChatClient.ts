@@ -11,14 +11,14 @@ export const privateChatClient = {
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
     fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
 
-  /** `isWhole` also asks for the exchanges that no device has handed over yet. */
-  history: checked(
-    (reply) => recordOf(reply).messages,
-    (agentId: string, isWhole: boolean) => [
-      'GET',
-      `/api/agent/history${queryOf({ agentId, whole: isWhole ? 1 : '' })}`,
-    ],
-  ),
+  /**
+   * `whole` also asks for the exchanges that no device has handed over yet. With `held` messages before the time `from`
+   * on both sides, the service leaves these out and answers their number as `skipped`.
+   */
+  history: checked(recordOf, (agentId: string, range: { whole?: 1; held?: number; from?: number }) => [
+    'GET',
+    `/api/agent/history${queryOf({ agentId, ...range })}`,
+  ]),
   importHistory: checked(recordOf, (agentId: string, messages: CopiedMessage[], removed?: number[]) => [
     'POST',
     '/api/agent/history/import',
@@ -49,7 +49,6 @@ export const privateChatClient = {
     { agentId, text, assistant_text },
   ]),
 
-  proactiveStatus: checked(recordOf, () => ['GET', '/api/proactive/status']),
   proactiveLine: checked(recordOf, (body: object) => ['POST', '/api/agent/proactive', body], background),
   greeting: checked(
     (reply) => textOf(recordOf(reply).msg).trim(),

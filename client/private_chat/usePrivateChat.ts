@@ -62,7 +62,7 @@ export function providePrivateChat(arrived: Agent) {
   provide(chatKey, chat)
 
   void history.loadPrivateHistory(chat.agent.value.name)
-  void chat.loadRelationship()
+  void chat.loadRelationship(chat.chatKey)
   void history.loadPushedMessages().then(() => {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true
   })

@@ -4,11 +4,13 @@ import { agentOf } from '../../contract/agent.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
 import { Refusal } from '../guards/refusal.ts'
+import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
 import { agents as records } from '../store/agents.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
+const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */
 export function agents({ store, now }: Service) {
@@ -16,7 +18,11 @@ export function agents({ store, now }: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
-  routes.get('/list', (c) => c.json({ agents: list(c.get('account')) }))
+  // `only_starters`: the user has stored no agent here yet, so a device may bring those of an earlier version
+  routes.get('/list', (c) => {
+    const agents = list(c.get('account'))
+    return c.json({ agents, only_starters: agents.every(({ id }) => starterIds.has(id)) })
+  })
 
   routes.post('/save', async (c) => {
     const agent = agentOf((await checkedBody(c, Saved, { large: true })).agent)

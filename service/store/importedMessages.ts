@@ -10,7 +10,9 @@ export function importedMessages(store: Store) {
   const { db } = store
   const list = db.prepare(`
     select at, role, content, more from chat_message
-    where character_id = ? and (is_imported or is_pushed or ?) order by at`)
+    where character_id = ? and at >= ? and (is_imported or is_pushed or ?) order by at`)
+  const countBefore = db.prepare(`
+    select count(*) as count from chat_message where character_id = ? and at < ? and (is_imported or is_pushed)`)
   const removeAt = db.prepare(
     'delete from chat_message where character_id = ?1 and at between ?2 and ?2 + 999',
   )
@@ -27,13 +29,18 @@ export function importedMessages(store: Store) {
 
   return {
     /** Provisional rows are of use only to a client that has no history of its own. */
-    list: (character: number, withProvisional: boolean): CopiedMessage[] =>
-      (list.all(character, Number(withProvisional)) as unknown as StoredMessage[]).map((row) => ({
-        role: row.role,
-        content: row.content,
-        ts: Math.floor(row.at / 1000),
-        images: extrasOf(row).images,
-      })),
+    list: (character: number, withProvisional: boolean, from = 0): CopiedMessage[] =>
+      (list.all(character, from * 1000, Number(withProvisional)) as unknown as StoredMessage[]).map(
+        (row) => ({
+          role: row.role,
+          content: row.content,
+          ts: Math.floor(row.at / 1000),
+          images: extrasOf(row).images,
+        }),
+      ),
+
+    countBefore: (character: number, ts: number) =>
+      (countBefore.get(character, ts * 1000) as { count: number }).count,
 
     /**
      * Adds the client's messages and removes those with the given times. Other messages stay, so that a device which

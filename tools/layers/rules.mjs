@@ -6,6 +6,7 @@ export const offered = [
   'account/ResultLine',
   'account/flows/',
   'agents/groups/groupStore',
+  'agents/useRelationship',
   'characters/deleteSkill',
   'characters/importedChat',
   'characters/shared/',

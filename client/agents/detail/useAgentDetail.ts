@@ -3,12 +3,11 @@ import { useRoute, useRouter } from 'vue-router'
 import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { fieldsOf, idOf, textOf } from '../../../contract/fields.ts'
 import { tabStorage } from '../../kit/storage.ts'
-import { lifeClient } from '../../life/lifeClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { useWrite } from '../../shell/useWrite.ts'
-import { firstMeeting } from './knownFor.ts'
+import { useRelationship } from '../useRelationship.ts'
 
 function takeHandOver() {
   const record = fieldsOf(tabStorage.json('agent_detail'))
@@ -25,6 +24,7 @@ export function useAgentDetail() {
   const { write } = useWrite()
   const handedOver = takeHandOver()
   const askedKey = textOf(query.slug) || textOf(query.id)
+  if (askedKey || handedOver) void agentStore.loadAgents() // Opened by its address, no screen has loaded them yet
 
   /** The stored record holds over a handed-over one, which may be partial or out of date. */
   const record = computed(() => {
@@ -37,7 +37,7 @@ export function useAgentDetail() {
   )
   const settingsKey = computed(() => agent.value?.id || agent.value?.slug || agent.value?.name || '')
   const displayName = computed(() => agent.value?.remark || agent.value?.name || 'ta')
-  const relationship = ref('刚认识')
+  const { relationshipLabel, knownText, loadRelationship } = useRelationship(agent)
   const isUnsplit = ref(false)
 
   async function loadUnsplit() {
@@ -45,22 +45,12 @@ export function useAgentDetail() {
     isUnsplit.value = Boolean(settings?.chat_nosplit_agents?.[settingsKey.value])
   }
 
-  async function loadRelationship() {
-    const bond = await lifeClient.relationship(agentKey.value)
-    if (!bond) return
-    relationship.value = [bond.emoji, bond.level || '刚认识'].filter(Boolean).join(' ')
-    if (agent.value?.known_since) return
-    const stored = await agentStore.findAgent(settingsKey.value)
-    if (stored && !stored.known_since)
-      await agentStore.patchAgent(stored.id, { known_since: firstMeeting(bond.history, Date.now()) })
-  }
-
   watch(
     settingsKey,
     (key) => {
       if (!key) return
       void loadUnsplit()
-      loadRelationship().catch(() => {}) // The page keeps "刚认识"
+      void loadRelationship(agentKey.value)
     },
     { immediate: true },
   )
@@ -102,7 +92,8 @@ export function useAgentDetail() {
     agentKey,
     settingsKey,
     displayName,
-    relationship,
+    relationshipLabel,
+    knownText,
     isUnsplit,
     toggleSplitAction,
     toggleUnsplit,

@@ -6,6 +6,7 @@ export default [
   {
     name: 'lifepanel',
     view: defineAsyncComponent(() => import('./RootLifePanel.vue')),
-    isNeeded: () => chatInfo.value.slug !== '',
+    // The private chat brings a panel of its own
+    isNeeded: () => chatInfo.value.slug !== '' && chatInfo.value.type !== 'agent',
   },
 ] satisfies Overlay[]

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { numberOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { starFromText } from '../cards/cardTexts.ts'
 import { privateChatClient } from '../privateChatClient.ts'
@@ -23,6 +24,9 @@ declare global {
     __backendHistoryLoaded?: boolean
   }
 }
+
+/** How many of the last messages are compared with the service's copy one by one. */
+const COMPARED_END = 200
 
 function createHistory(agentId: string) {
   const storage = historyStorage(agentId)
@@ -77,8 +81,9 @@ function createHistory(agentId: string) {
     if (text === storedText) return
     storedText = text
     const stored = liftImages(messagesOf(storage.parse(text)))
-    messages.value = withCards(stampMissingTimes(stored, Date.now()))
-    if (stored.some(({ ts }) => !ts)) savePrivateHistory()
+    const lacksTimes = stored.some(({ ts }) => !ts)
+    messages.value = withCards(lacksTimes ? stampMissingTimes(stored, Date.now()) : stored)
+    if (lacksTimes) savePrivateHistory()
   }
 
   function merge(received: PrivateMessage[]) {
@@ -92,6 +97,14 @@ function createHistory(agentId: string) {
       const added = withCards(stampMissingTimes(missing, nextTime()))
       change([...messages.value, ...added].sort((a, b) => a.ts - b.ts))
     }
+  }
+
+  /** What to ask of the service's copy: all of it for an empty chat, only the end for a long one. */
+  function wantedRange() {
+    const list = messages.value
+    if (list.length + justRemoved.size === 0) return { whole: 1 as const }
+    const from = list.at(-COMPARED_END)?.ts
+    return from ? { from, held: list.findIndex(({ ts }) => ts >= from) } : {}
   }
 
   /** Above the last message's, since messages are told apart by their time. */
@@ -114,12 +127,11 @@ function createHistory(agentId: string) {
       agentName = name
       justRemoved = new Set(storage.removed())
       readStored()
-      const copy = await privateChatClient
-        .history(agentId, messages.value.length + justRemoved.size === 0)
-        .catch(() => undefined)
-      const received = messagesOf(copy)
+      const copy = await privateChatClient.history(agentId, wantedRange()).catch(() => undefined)
+      const received = messagesOf(copy?.messages)
       merge(received)
-      const isCopyBehind = received.length > 0 && received.length < messages.value.length
+      const copied = received.length + numberOf(copy?.skipped, 0)
+      const isCopyBehind = copied > 0 && copied < messages.value.length
       if (isCopyBehind && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
     },
 

@@ -94,11 +94,9 @@ export function attachMusicCards<Message extends NewMessage>(messages: Message[]
 
 /** The received messages that no local one covers. One without a time is known by its text. */
 export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
-  // Usually the copy is the beginning of the local list
-  if (received.every(({ role, ts }, place) => local[place]?.ts === ts && local[place].role === role))
-    return []
+  const earliest = received.reduce((least, { ts }) => Math.min(least, ts), Infinity)
   const times = { user: new Set<number>(), assistant: new Set<number>() }
-  for (const { role, ts } of local) times[role].add(ts)
+  for (const { role, ts } of local) if (ts >= earliest) times[role].add(ts)
   const unknown = liftImages(received.filter(({ role, ts }) => !times[role].has(ts)))
   if (unknown.every(({ ts }) => ts)) return unknown
   const wordsOf = ({ content, images = [] }: PrivateMessage) => content.trim() || images.join()

@@ -20,11 +20,8 @@ export interface DisplayRow {
 
 const none: string[] = []
 
-function partsOf(message: PrivateMessage, splitsActions: boolean) {
-  const { role, content, images = none } = message
-  if (role === 'user' || !content) return [{ text: content, isAction: false, images }]
-  const isPlain = !splitsActions && images.length === 0 && !content.includes('![')
-  if (isPlain && content.trim()) return [{ text: content.trim(), isAction: false, images }]
+/** The rows of a reply that holds pictures, a song or actions. */
+function partsOf({ content, images = none }: PrivateMessage, splitsActions: boolean) {
   const { text, pictures } = takeOwnPictures(content)
   const actions = splitsActions ? splitActionParts(text) : []
   const texts = actions.length > 1 ? actions : text ? [{ text, isAction: false }] : []
@@ -34,30 +31,52 @@ function partsOf(message: PrivateMessage, splitsActions: boolean) {
   return parts
 }
 
+const pictureMarkup = /!\[/
+const pictureOrAction = /!\[|[（(]/
+
 export function buildDisplayRows(messages: PrivateMessage[], splitsActions: boolean): DisplayRow[] {
   const rows: DisplayRow[] = []
+  const markup = splitsActions ? pictureOrAction : pictureMarkup
   let group = 0
   let latest = 0
-  for (const source of messages) {
-    const parts = partsOf(source, splitsActions)
-    const songPart = source.musicCard ? parts.findLastIndex(({ text, isAction }) => text && !isAction) : -1
-    parts.forEach(({ text, isAction, images }, place) => {
-      const followsReply = source.role === 'assistant' && rows.at(-1)?.source.role === 'assistant'
-      const joins = followsReply && (place > 0 || Math.abs(source.ts - latest) < GROUP_MS)
-      if (!joins) group++
-      latest = Math.max(latest, source.ts)
-      rows.push({
-        key: place ? `${source.id}.${place}` : source.id,
-        source,
-        content: text,
-        images,
-        _isAction: isAction,
-        _imageOnly: !text && images.length > 0,
-        hasSong: place === songPart,
-        _grpKey: group,
-        _grpFirst: !joins,
-      })
+
+  function add(
+    source: PrivateMessage,
+    content: string,
+    images: string[],
+    place = 0,
+    isAction = false,
+    hasSong = false,
+  ) {
+    const followsReply = source.role === 'assistant' && rows.at(-1)?.source.role === 'assistant'
+    const joins = followsReply && (place > 0 || Math.abs(source.ts - latest) < GROUP_MS)
+    if (!joins) group++
+    if (source.ts > latest) latest = source.ts
+    rows.push({
+      key: place ? `${source.id}.${place}` : source.id,
+      source,
+      content,
+      images,
+      _isAction: isAction,
+      _imageOnly: !content && images.length > 0,
+      hasSong,
+      _grpKey: group,
+      _grpFirst: !joins,
     })
+  }
+
+  for (const source of messages) {
+    const { role, content, images = none, musicCard } = source
+    // This runs over the whole history at every change, so the usual message takes a short way
+    if (role === 'user' || !content) add(source, content, images)
+    else if (!images.length && !musicCard && content.trim() && !markup.test(content))
+      add(source, content.trim(), none)
+    else {
+      const parts = partsOf(source, splitsActions)
+      const songPart = musicCard ? parts.findLastIndex(({ text, isAction }) => text && !isAction) : -1
+      for (const [place, part] of parts.entries())
+        add(source, part.text, part.images, place, part.isAction, place === songPart)
+    }
   }
   return rows
 }

@@ -1,15 +1,15 @@
 import type { Agent } from '../../../contract/agent.ts'
-import { type Fields, fieldsOf, listOf, numberOf } from '../../../contract/fields.ts'
+import { numberOf } from '../../../contract/fields.ts'
+import type { ProactiveStatus } from '../../../contract/proactive.ts'
 import { historyText } from '../cards/cardTexts.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 
 const IDLE_MS = 120_000
 
 /** Whether the service's proactive status lets this agent speak by itself. */
-export function isProactive(status: Fields, { id, name }: Agent): boolean {
-  if (status.global_enabled === false) return false
-  const entries = listOf(status.agents, fieldsOf)
-  const own = entries.find(({ slug }) => slug === id) ?? entries.find((entry) => entry.name === name)
+export function isProactive({ global_enabled, agents }: ProactiveStatus, { id, name }: Agent): boolean {
+  if (!global_enabled) return false
+  const own = agents.find(({ slug }) => slug === id) ?? agents.find((entry) => entry.name === name)
   return own?.enabled === true
 }
 

@@ -7,6 +7,7 @@ import { useTimeout } from '../../kit/useTimeout.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { privateChatClient } from '../privateChatClient.ts'
+import { proactiveClient } from '../proactive/proactiveClient.ts'
 import type { ChatState } from '../useChatState.ts'
 import { isProactive, isTimeToSpeak, proactiveCheckRequest } from './proactive.ts'
 
@@ -41,7 +42,7 @@ export function useUnprompted(
 
   async function loadProactiveSwitch() {
     try {
-      isSwitchedOn = isProactive(await privateChatClient.proactiveStatus(), agent.value)
+      isSwitchedOn = isProactive(await proactiveClient.status(), agent.value)
     } catch (failure) {
       console.warn('The proactive status could not be read', failure)
     }

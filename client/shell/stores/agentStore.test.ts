@@ -53,6 +53,14 @@ test('with an empty service the agents of earlier versions move over, skill char
   expect(saved).toEqual(['a', 'zoririduv'])
 })
 
+test('the agents that every account begins with don’t keep those of earlier versions out', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('old'), agent('starter')]))
+  const saved = service({ '/list': () => Response.json({ agents: [agent('starter')], only_starters: true }) })
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['old', 'starter'])
+  expect(saved).toEqual(['old'])
+})
+
 test.each([
   ['an error with a body', () => Response.json({ error: '请先登录' }, { status: 500 })],
   ['an answer without a list', () => Response.json({})],

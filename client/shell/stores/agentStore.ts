@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { recordOf } from '../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
@@ -10,7 +11,7 @@ const hiddenAgentIds = ['zoririduv']
 
 export const isHiddenAgent = (id: unknown) => typeof id === 'string' && hiddenAgentIds.includes(id)
 
-/** Where earlier versions kept the agents: moved to the service when it has none, read when it can't be reached. */
+/** Where earlier versions kept the agents: moved to the service when it has none of the user's, read when it can't be reached. */
 const legacyKey = 'wx_my_agents'
 
 /** What the service answers to a save or a delete; `status` is "ok" when it was done. */
@@ -65,10 +66,10 @@ async function loadList() {
   const isOutdated = () => asker !== owner
   state.loading = true
   try {
-    const received = await fetchAgents()
+    const { agents, hasOwn } = await fetchAgents()
     if (isOutdated()) return
-    if (received.length > 0) show(soundAgents(received))
-    else await moveLegacyAgents(isOutdated)
+    if (hasOwn) show(agents)
+    else await moveLegacyAgents(agents, isOutdated)
   } catch (failure) {
     console.error('agentStore: 加载智能体列表异常', failure)
     const legacy = state.loaded ? [] : legacyAgents() // Older than any list that has come
@@ -79,21 +80,21 @@ async function loadList() {
 }
 
 /** Rejects unless a list came: an error taken for an empty list would make the agents vanish. */
-async function fetchAgents(): Promise<unknown[]> {
+async function fetchAgents() {
   const response = await authFetch('/api/agent/profile/list', {}, { silent: true })
-  const reply: unknown = await response.json()
-  const agents = (reply as { agents?: unknown } | null)?.agents
+  const { agents, only_starters } = recordOf(await response.json())
   if (!response.ok || !Array.isArray(agents)) throw new Error(`No list of agents (${response.status})`)
-  return agents
+  return { agents: soundAgents(agents), hasOwn: agents.length > 0 && only_starters !== true }
 }
 
-async function moveLegacyAgents(isOutdated: () => boolean) {
-  const legacy = legacyAgents()
+/** `starters` are the agents that every account begins with. */
+async function moveLegacyAgents(starters: Agent[], isOutdated: () => boolean) {
+  const legacy = legacyAgents().filter(({ id }) => !starters.some((starter) => starter.id === id))
   const slugs = legacy.length > 0 ? await skillSlugs() : new Set<string>()
   if (isOutdated()) return
   const own = legacy.filter(({ id }) => !slugs.has(id))
   if (own.length < legacy.length) console.info('agentStore: 迁移时排除vu角色', legacy.length - own.length)
-  show(own)
+  show([...own, ...starters])
   if (own.length === 0) return
 
   console.info('agentStore: 迁移旧版智能体', own.length)

@@ -118,6 +118,8 @@ test("the copy holds the client's messages under their own times, each once, and
   ]
   await hand(exchange) // A device that lacks the old ones
   expect(await copy('&whole=1')).toEqual([...old, ...exchange])
+  expect(await copy(`&held=2&from=${sentAt}`)).toEqual(exchange)
+  expect(await copy(`&held=1&from=${sentAt}`)).toEqual([...old, ...exchange])
 
   for (const text of ['推送一', '推送二']) store.use(messages).push(character, text, {}, sentAt)
   await hand(

@@ -17,7 +17,13 @@ const LATEST_TIME = 9e12
 
 const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
 const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
-const Asked = v.object({ agentId, whole: v.optional(v.string()) })
+const Digits = v.optional(
+  v.pipe(v.string(), v.regex(/^\d{1,13}$/), v.transform(Number), v.maxValue(LATEST_TIME)),
+  '0',
+)
+const Asked = v.object({ agentId })
+/** The device has `held` messages from before the time `from`. */
+const AskedHistory = v.object({ agentId, whole: v.optional(v.string()), held: Digits, from: Digits })
 const Import = v.object({
   agentId,
   messages: v.array(
@@ -53,11 +59,12 @@ export function privateChat(service: Service) {
 
   // A chat can also be held with an agent that isn't stored; it has no copy here
   routes.get('/history', loggedIn, (c) => {
-    const query = checkedQuery(c, Asked)
-    const character = records.findCharacter(c.get('account'), query.agentId)
-    return c.json({
-      messages: character?.kind === 'agent' ? copies.list(character.id, query.whole === '1') : [],
-    })
+    const { agentId, whole, held, from } = checkedQuery(c, AskedHistory)
+    const character = records.findCharacter(c.get('account'), agentId)
+    if (character?.kind !== 'agent') return c.json({ messages: [] })
+    // The beginning of a long chat isn't sent again while both sides count the same number of messages in it
+    const skipped = held > 0 && copies.countBefore(character.id, from) === held ? held : 0
+    return c.json({ messages: copies.list(character.id, whole === '1', skipped ? from : 0), skipped })
   })
   routes.post('/history/import', loggedIn, async (c) => {
     const body = await checkedBody(c, Import, { large: true })
