@@ -1,14 +1,14 @@
 import { type InjectionKey, inject, provide, ref, shallowRef } from 'vue'
 import type { Agent } from '../../contract/agent.ts'
-import { type ListedSkill, listedSkillsOf } from '../../contract/skill.ts'
-import { apiClient } from '../shell/apiClient.ts'
+import type { ListedSkill } from '../../contract/skill.ts'
 import { readSettings } from '../shell/settings.ts'
-import { agentStore, isHiddenAgent } from '../shell/stores/agentStore.ts'
+import { agentStore } from '../shell/stores/agentStore.ts'
 import { backupPasswordTexts, cloudBackupTexts } from './backup/backupTexts.ts'
 import { useBackupPassword } from './backup/useBackupPassword.ts'
 import { useCloudBackup } from './backup/useCloudBackup.ts'
 import { useLocalData } from './backup/useLocalData.ts'
 import { readAppVersion } from './flows/appVersion.ts'
+import { fetchShownSkills } from './flows/characterChoices.ts'
 import { useContextTiers } from './flows/useContextTiers.ts'
 import { usePaidServices } from './flows/usePaidServices.ts'
 import { useSupplement } from './flows/useSupplement.ts'
@@ -40,7 +40,7 @@ function createAccountPage() {
       version.value = (await readAppVersion()) || '...'
     },
     async () => {
-      skills.value = listedSkillsOf(await apiClient.listSkills()).filter(({ slug }) => !isHiddenAgent(slug))
+      skills.value = await fetchShownSkills()
     },
     async () => {
       agents.value = await agentStore.loadAgents(true)

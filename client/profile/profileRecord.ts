@@ -1,9 +1,18 @@
 import type { LocalUserProfile } from '../../contract/account.ts'
-import { fieldsOf, optionalNumber, textOf } from '../../contract/fields.ts'
+import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
 import { DAY_MS } from '../kit/time.ts'
 import { apiClient } from '../shell/apiClient.ts'
+import { checked, once } from '../shell/requestTable.ts'
 
 export type ProfileForm = Omit<LocalUserProfile, 'credits'>
+
+export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
+
+export const profileClient = {
+  readMirror: once(() => ['GET', '/api/server/profile']),
+  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields]),
+  save: checked(recordOf, (fields: ProfileChange) => ['PUT', '/api/user/profile', fields]),
+}
 
 const textFields = ['name', 'gender', 'avatar', 'bio', 'birthday', 'created_at'] as const
 

@@ -4,7 +4,7 @@ import { showToast } from '../shell/notices/notices.ts'
 import { Refusal } from '../shell/replies.ts'
 import { checked, formOf, slow } from '../shell/requestTable.ts'
 
-const pictureClient = {
+export const pictureClient = {
   cover: checked(recordOf, () => ['GET', '/api/moments/cover-user']),
   uploadCover: checked(
     recordOf,

@@ -4,6 +4,9 @@
 export const offered = [
   'account/backup/localData',
   'account/ResultLine',
+  'account/SelectField',
+  'account/TextFilesZone',
+  'account/TextPreview',
   'account/flows/',
   'agents/groups/groupStore',
   'agents/useRelationship',

@@ -1,7 +1,7 @@
 // The account's data on this device as a whole. Each step gives the line that tells how it went.
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { formatTime } from '../../kit/time.ts'
+import { formatTime, localDate } from '../../kit/time.ts'
 import { isPrivateChatKey } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/replies.ts'
 import { checked, slow } from '../../shell/requestTable.ts'
@@ -35,13 +35,13 @@ function forgetPrivateChats() {
   for (const key of deviceStorage.keys().filter(isPrivateChatKey)) deviceStorage.remove(key)
 }
 
-export function exportAllData(unsupported: string): DataOutcome {
+export function exportAllData(unsupported: string, day = localDate()): DataOutcome {
   const bridge = window.AndroidBridge
   if (!bridge?.downloadFile) return failed(unsupported)
   try {
     bridge.downloadFile(
       '/api/user/export/file',
-      `rerev_backup_${formatTime(Date.now(), 'YYYY-MM-DD_HHmmss')}.json`,
+      `rerev_backup_${day}_${formatTime(Date.now(), 'HHmmss')}.json`,
     )
     return done('已开始下载到「下载」目录')
   } catch (failure) {

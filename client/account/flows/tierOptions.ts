@@ -18,10 +18,12 @@ const names = new Map([
 
 export const tierName = (id: string) => names.get(id) ?? id
 
-/** The service's tiers, the known ones first in their order; the built-in ones when it names none. */
-export function tierOptionsOf(tiers: unknown): ContextTierOption[] {
+/** The service's tiers, the known ones first unless `keepsOrder`; the built-in ones when it names none. */
+export function tierOptionsOf(tiers: unknown, keepsOrder = false): ContextTierOption[] {
   const catalogue = recordOf(Object.keys(recordOf(tiers)).length > 0 ? tiers : tierCatalogue)
-  const ids = new Set([...names.keys(), ...Object.keys(catalogue)].filter((id) => id in catalogue))
+  const ids = new Set(
+    [...(keepsOrder ? [] : names.keys()), ...Object.keys(catalogue)].filter((id) => id in catalogue),
+  )
   return [...ids].map((id) => {
     const { rounds, price } = recordOf(catalogue[id])
     return { id, name: tierName(id), rounds: numberOf(rounds, 0), price: numberOf(price, 0) }

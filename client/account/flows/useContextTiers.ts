@@ -3,21 +3,26 @@ import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { failureText, isRefusal, judgeReply } from '../../shell/replies.ts'
-import { tierOptionsOf } from './tierOptions.ts'
+import { tierName, tierOptionsOf } from './tierOptions.ts'
 
-const MESSAGE_MS = 2500
 /** The key under which the service may list the default among the characters' tiers. */
 const DEFAULT_KEY = '_default'
 
-const accountTexts = {
-  defaultSet: '默认档位已切换',
+const accountPage = {
+  defaultSet: (_name: string) => '默认档位已切换',
   defaultFailed: (reason: string) => `切换失败：${reason}`,
   overrideSet: '角色档位已更新',
   overrideFailed: (reason: string) => `设置失败：${reason}`,
+  messageMs: 2500,
+  /** Lists the tiers as the service sends them. */
+  keepsOrder: false,
+  /** What is sent for "use the default"; the service takes both forms. */
+  noTier: null as '' | null,
 }
 
 /** The context tiers and the user's choices among them. A character's key is a slug, or "agent_" and an id. */
-export function useContextTiers(texts = accountTexts) {
+export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
+  const page = { ...accountPage, ...differences }
   const options = shallowRef(tierOptionsOf(undefined))
   const rounds = shallowRef(new Map<string, number>())
   const message = ref('')
@@ -42,7 +47,7 @@ export function useContextTiers(texts = accountTexts) {
     rounds.value = new Map(
       Object.entries(recordOf(reply.rounds)).map(([key, count]) => [key, numberOf(count, 0)]),
     )
-    options.value = tierOptionsOf(reply.tiers)
+    options.value = tierOptionsOf(reply.tiers, page.keepsOrder)
   }
 
   /** Shows the choice at once, and takes it back when the service doesn't take it, unless a later one was made. */
@@ -50,17 +55,20 @@ export function useContextTiers(texts = accountTexts) {
     const thisChange = Symbol()
     lastChange.set(key, thisChange)
     shown.set(key, tier)
-    const judged = await apiClient.setContextTier(tier || null, key === DEFAULT_KEY ? null : key).then(
+    const judged = await apiClient.setContextTier(tier || page.noTier, key === DEFAULT_KEY ? null : key).then(
       (reply) => judgeReply(reply, '未知错误'),
       (failure) => ({ done: false, text: failureText(failure, '网络错误') }) as const,
     )
     if (judged.done) saved.set(key, tier)
     else if (lastChange.get(key) === thisChange) shown.set(key, saved.get(key) ?? '')
     message.value = judged.done ? doneText : failedText(judged.text)
-    messageTimer.start(MESSAGE_MS, () => {
+    messageTimer.start(page.messageMs, () => {
       message.value = ''
     })
   }
+
+  /** An empty tier means "use the default". */
+  const setOverride = (key: string, tier: string) => change(key, tier, page.overrideSet, page.overrideFailed)
 
   return {
     options,
@@ -72,10 +80,12 @@ export function useContextTiers(texts = accountTexts) {
     optionOf,
     overrideOf,
     priceFor: (key: string) => optionOf(overrideOf(key) || defaultTier.value)?.price ?? 2,
-    chooseDefault: (tier: string) => change(DEFAULT_KEY, tier, texts.defaultSet, texts.defaultFailed),
-    /** An empty tier means "use the default". */
+    chooseDefault: (tier: string) =>
+      change(DEFAULT_KEY, tier, page.defaultSet(tierName(tier)), page.defaultFailed),
+    setOverride,
+    /** Like `setOverride`, but sends nothing when the tier is already the character's. */
     chooseFor: async (key: string, tier: string) => {
-      if (tier !== overrideOf(key)) await change(key, tier, texts.overrideSet, texts.overrideFailed)
+      if (tier !== overrideOf(key)) await setOverride(key, tier)
     },
   }
 }

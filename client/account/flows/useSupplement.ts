@@ -1,10 +1,21 @@
 import { computed, reactive, ref } from 'vue'
-import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { type Fields, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/replies.ts'
 
-const accountReports = {
+export interface SupplementReports {
+  /** Whether the reply tells of a merge; by default, whether its `status` is "ok". */
+  isMerged?: (reply: Fields) => boolean
+  merged?: () => void
+  refused: (error?: string) => void
+  failed: (reason: string) => void
+}
+
+const hasStatusOk = (reply: Fields) => reply.status === 'ok'
+
+const accountReports: SupplementReports = {
+  isMerged: (reply) => Boolean(reply.success || reply.memory_preview),
   merged: () => showToast('已分析并合并到角色记忆', 'success'),
   refused: (error?: string) => showToast(error ?? '合并失败', 'error'),
   failed: (reason: string) => showToast(`合并失败：${reason}`, 'error'),
@@ -31,14 +42,29 @@ export function useSupplement(report = accountReports) {
     form.fileNames = files.map(({ name }) => name).join('、')
   }
 
+  /** Appends the text files among `files`, each under a line that names it; an unreadable one is reported. */
+  async function readSupplementFiles(files: File[]) {
+    const textFiles = files.filter(({ name }) => /\.(txt|csv|md|json)$/i.test(name))
+    if (textFiles.length === 0) return
+    form.fileNames = textFiles.map(({ name }) => name).join(', ')
+    for (const file of textFiles) {
+      try {
+        const text = await file.text()
+        form.text += `\n\n--- 来自文件: ${file.name} ---\n${text}`
+      } catch (failure) {
+        showToast(`读取文件失败: ${failureText(failure, '未知错误')}`, 'error')
+      }
+    }
+  }
+
   async function merge() {
     if (!canMerge.value) return
     isAnalysing.value = true
     try {
       const reply = recordOf(await apiClient.supplementMemory(form.slug, form.text.trim()))
-      if (!reply.success && !reply.memory_preview) return report.refused(optionalText(reply.error))
+      if (!(report.isMerged ?? hasStatusOk)(reply)) return report.refused(optionalText(reply.error))
       result.value = { memory: textOf(reply.memory_preview), persona: textOf(reply.persona_preview) }
-      report.merged()
+      report.merged?.()
     } catch (failure) {
       report.failed(failureText(failure, '网络错误'))
     } finally {
@@ -46,5 +72,5 @@ export function useSupplement(report = accountReports) {
     }
   }
 
-  return { form, isAnalysing, result, canMerge, addFiles, merge }
+  return { form, isAnalysing, result, canMerge, addFiles, readSupplementFiles, merge }
 }

@@ -1,9 +1,11 @@
 import { ref, shallowRef } from 'vue'
+import { recordOf } from '../../../contract/fields.ts'
 import { type UpdateCheckResult, updateCheckResultOf } from '../../../contract/updates.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { hasNative } from '../../shell/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/replies.ts'
+import { checked } from '../../shell/requestTable.ts'
 import {
   askForUpdate,
   downloadProgress,
@@ -14,17 +16,28 @@ import {
 const CHECK_MS = 10_000
 const POLL_MS = 500
 
-const accountTexts = {
+const downloadByService = checked(recordOf, (url: string) => ['POST', '/api/app/download-update', { url }], {
+  timeout: 600_000,
+  retries: 0,
+})
+
+const accountPage = {
   checkFailed: (reason: string) => `检查失败：${reason}`,
   noAddress: '下载地址为空',
   noDownloader: '当前版本不支持内置下载',
   downloadFailed: '下载失败',
   installByHand: '请手动安装 APK',
   installFailed: '安装失败',
+  firstStatus: '',
+  /** Lets the service fetch the package where the phone application can't. */
+  fallsBackToService: false,
+  /** Goes on to the second installer, and then tells the user, when one doesn't answer true. */
+  checksInstaller: true,
 }
 
 /** The update check that the user starts, with download and installation by the phone application. */
-export function useUpdateCheck(texts = accountTexts) {
+export function useUpdateCheck(differences: Partial<typeof accountPage> = {}) {
+  const texts = { ...accountPage, ...differences }
   const result = shallowRef<UpdateCheckResult>()
   const isChecking = ref(false)
   const isDownloading = ref(false)
@@ -56,18 +69,29 @@ export function useUpdateCheck(texts = accountTexts) {
     })
   }
 
-  /** Only hands the address over; the download runs on in the phone application. */
-  function download() {
+  async function fetchThroughService(address: string) {
+    try {
+      await downloadByService(address)
+      percent.value = 100
+    } finally {
+      pollTimer.stop()
+    }
+  }
+
+  /** The phone application is only handed the address; its download runs on after this returns. */
+  async function download() {
     const address = result.value?.download_url
     if (!address) return showToast(texts.noAddress, 'error')
     if (!isSecureAddress(address)) return showToast(texts.downloadFailed, 'error')
     percent.value = 0
-    status.value = ''
+    status.value = texts.firstStatus
     poll()
-    if (!hasNative('startApkDownload')) return showToast(texts.noDownloader, 'error')
+    const isNative = hasNative('startApkDownload')
+    if (!isNative && !texts.fallsBackToService) return showToast(texts.noDownloader, 'error')
     isDownloading.value = true
     try {
-      window.AndroidBridge?.startApkDownload?.(encodedAddress(address))
+      if (isNative) window.AndroidBridge?.startApkDownload?.(encodedAddress(address))
+      else await fetchThroughService(address)
     } catch {
       showToast(texts.downloadFailed, 'error')
     }
@@ -76,8 +100,10 @@ export function useUpdateCheck(texts = accountTexts) {
 
   function install() {
     const bridge = window.AndroidBridge
+    const installer = bridge?.installDownloadedApk ? 'installDownloadedApk' : 'installPendingApk'
     try {
-      if (!bridge?.installDownloadedApk?.() && !bridge?.installPendingApk?.())
+      if (!texts.checksInstaller && bridge?.[installer]) bridge[installer]()
+      else if (!bridge?.installDownloadedApk?.() && !bridge?.installPendingApk?.())
         showToast(texts.installByHand, 'error')
     } catch {
       showToast(texts.installFailed, 'error')

@@ -5,13 +5,13 @@ import { saveAuthToken } from '../../shell/loginTokens.ts'
 
 /**
  * A reset ends all logins of the number's account and opens a new one, perhaps for another user than before. Stores
- * it for the reload that must follow; false when the reply brings none.
+ * it for the reload that must follow; false when the reply brings none. `name` is stored as the user name.
  */
-export function takeResetLogin(reply: Fields, phone: string) {
+export function takeResetLogin(reply: Fields, phone: string, name = phone) {
   const token = textOf(reply.access_token)
   if (!token) return false
   const username = textOf(reply.username)
   if (isOtherAccount(token, [phone, username])) clearAccountLocalData()
-  saveAuthToken(token, phone)
+  saveAuthToken(token, name)
   return true
 }

@@ -1,5 +1,5 @@
+import type { ProfileChange } from '../profileRecord.ts'
 import { birthdayValue, type ProfileForm } from '../profileRecord.ts'
-import type { ProfileChange } from './useProfile.ts'
 
 export const NAME_LENGTH = 20
 export const BIO_LENGTH = 60

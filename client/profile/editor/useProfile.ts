@@ -1,19 +1,16 @@
 import { computed, onMounted, reactive, ref } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { checked, once } from '../../shell/requestTable.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
-import { emptyProfile, fetchLocalProfile, type ProfileForm } from '../profileRecord.ts'
+import {
+  emptyProfile,
+  fetchLocalProfile,
+  type ProfileChange,
+  type ProfileForm,
+  profileClient,
+} from '../profileRecord.ts'
 import { sendAvatar, useCover } from '../userPictures.ts'
-
-export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
-
-const profileClient = {
-  readMirror: once(() => ['GET', '/api/server/profile']),
-  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields]),
-  save: checked(recordOf, (fields: ProfileChange) => ['PUT', '/api/user/profile', fields]),
-}
 
 /** What the account's mirror knows; its empty fields say nothing, except for the bio. */
 async function fetchMirror(): Promise<ProfileChange> {

@@ -1,3 +1,4 @@
+import { buffer } from 'node:stream/consumers'
 import { Refusal } from '../../guards/refusal.ts'
 
 const MOST_REDIRECTS = 5
@@ -14,23 +15,24 @@ async function secureFetch(address: string, signal: AbortSignal, redirects = 0):
   return secureFetch(new URL(next, address).href, signal, redirects + 1)
 }
 
-/** Rejects with a `Refusal` whose text is for the user. */
-export async function download(address: string, mostBytes: number, timeoutMs: number): Promise<Buffer> {
+/** The body as it arrives. Throws a `Refusal` whose text is for the user. */
+export async function* downloadPieces(address: string, mostBytes: number, timeoutMs: number) {
   try {
     const response = await secureFetch(address, AbortSignal.timeout(timeoutMs))
     if (!response.ok || !response.body) throw new Refusal(502, `更新服务器返回 ${response.status}`)
-    const pieces: Uint8Array[] = []
     let size = 0
     for await (const piece of response.body) {
       size += piece.length
       if (size > mostBytes) throw new Refusal(502, '更新文件过大')
-      pieces.push(piece)
+      yield piece
     }
-    return Buffer.concat(pieces)
   } catch (failure) {
     throw failure instanceof Refusal ? failure : new Refusal(502, '无法连接更新服务器')
   }
 }
+
+export const download = (address: string, mostBytes: number, timeoutMs: number): Promise<Buffer> =>
+  buffer(downloadPieces(address, mostBytes, timeoutMs))
 
 /** Quicker than the client's own limit for a check, so that the user hears the reason. */
 export async function readManifest(address: string): Promise<unknown> {

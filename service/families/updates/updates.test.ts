@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import { version } from '../../../package.json'
@@ -43,6 +45,18 @@ test.each([
   expect(await updating().ask('/api/app/check-update', { check_url: 'https://other.example' })).toMatchObject(
     result,
   )
+})
+
+test('only the application package that the manifest names is downloaded', async () => {
+  publish({ 'app.txt': 'x' })
+  const { service, ask } = updating()
+  const stored = () => readdir(join(service.settings.dataFolder, 'updates')).catch(() => [])
+  expect(await ask('/api/app/download-update', { url: 'https://other.example/x.apk' })).toMatchObject({
+    status: 400,
+  })
+  expect(await stored()).toEqual([])
+  expect(await ask('/api/app/download-update', { url: PACKAGE })).toMatchObject({ success: true })
+  expect(await stored()).toEqual(['app.apk'])
 })
 
 const client = { 'index.html': 'new client' }

@@ -1,0 +1,55 @@
+import { type Ref, ref } from 'vue'
+import { recordOf } from '../../../contract/fields.ts'
+import type { Skill } from '../../../contract/skill.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { apiClient } from '../../shell/apiClient.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText, isRefusal, Refusal } from '../../shell/replies.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
+import { AGENT_PREFIX } from '../flows/characterChoices.ts'
+
+const DEFAULT_TEMPERATURE = 0.7
+const SAVED_MS = 2000
+
+/** The sampling temperature of one character at a time. */
+export function useCreativity(skills: Ref<Skill[]>) {
+  const chosen = ref('')
+  const temperature = ref(DEFAULT_TEMPERATURE)
+  const isSavedShown = ref(false)
+  const savedTimer = useTimeout()
+
+  const skillOf = (key: string) => skills.value.find(({ slug }) => slug === key)
+  const agentOf = (key: string) =>
+    key.startsWith(AGENT_PREFIX) ? agentStore.getAgentById(key.slice(AGENT_PREFIX.length)) : null
+
+  function choose(key: string) {
+    chosen.value = key
+    temperature.value = (agentOf(key) ?? skillOf(key))?.temperature ?? DEFAULT_TEMPERATURE
+    isSavedShown.value = false
+  }
+
+  async function save() {
+    const key = chosen.value
+    const change = { temperature: temperature.value }
+    const agent = agentOf(key)
+    const skill = skillOf(key)
+    if (!agent && !skill) return showToast('未找到该智能体', 'error')
+    try {
+      const reply = await (agent
+        ? agentStore.patchAgent(agent.id, change)
+        : apiClient.updateSkill(key, change))
+      if (isRefusal(recordOf(reply))) throw new Refusal(reply)
+      if (skill) skill.temperature = change.temperature
+      isSavedShown.value = chosen.value === key
+      savedTimer.start(SAVED_MS, () => {
+        isSavedShown.value = false
+      })
+    } catch (failure) {
+      const text = `保存失败: ${failureText(failure, '网络错误')}`
+      window.alert(text)
+      showToast(text, 'error')
+    }
+  }
+
+  return { chosen, temperature, isSavedShown, choose, save }
+}
