@@ -86,7 +86,7 @@ export type GroupPage = ReturnType<typeof createGroupPage>
 const key: InjectionKey<GroupPage> = Symbol('group page')
 
 /** Sets up the group state that lives as long as the agents page, whichever tab is shown. */
-export function provideGroupPage(page: AgentPageState): OpenGroup {
+export function provideGroupPage(page: AgentPageState): OpenGroup & Pick<GroupPage, 'safety'> {
   const groupPage = createGroupPage(page)
   provide(key, groupPage)
   return groupPage

@@ -113,7 +113,15 @@ export function useMessageActions(page: GroupPage) {
 
   function jumpToQuotedMessage(index: number) {
     highlighted.value = currentGroup.value?.messages[index]
-    void page.view.scrollToIndex(index)
+    const { scroller, rows, isNearEnd, scrollToIndex } = page.view
+    // Rows that are drawn on the way would cut a smooth scroll short, so a far message is jumped to
+    const isGliding = rows.value[0]?.index === 0 && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    const row = isGliding && scroller.value?.querySelector(`[data-index="${index}"]`)
+    if (row) {
+      isNearEnd.value = false // Or the list would hold on to its end
+      // After the highlight is drawn: each redraw sets the scroll position, which ends a smooth scroll
+      void nextTick(() => row.scrollIntoView({ block: 'center', behavior: 'smooth' }))
+    } else void scrollToIndex(index)
     highlighting.start(HIGHLIGHT_MS, () => {
       highlighted.value = undefined
     })
