@@ -32,7 +32,7 @@ const MARGIN = 96
 const STORY_PAPER = '#ded9ce'
 const BLANK_PAPER = '#e4dfd4'
 
-const ink = (opacity: number) => `rgba(20, 17, 13, ${opacity})`
+const ink = (opacity: number) => `rgba(10, 8, 6, ${opacity})`
 const night = (opacity: number) => `rgba(8, 9, 11, ${opacity})`
 
 const centred = (pen: Pen, text: string, baseline: number, lettering: Lettering) =>
@@ -55,17 +55,17 @@ function gutterShade(pen: Pen, spineSide: 'left' | 'right') {
 
 function pageFoot(pen: Pen, number: string) {
   fill(pen, ink(0.22), [(WIDTH - 244) / 2, 1270, 244, 1.5])
-  centred(pen, number, 1330, { font: `500 26px ${SERIF}`, colour: ink(0.55), spacing: 0.18 })
+  centred(pen, number, 1330, { font: `500 26px ${SERIF}`, colour: ink(0.8), spacing: 0.18 })
 }
 
 function storyText(pen: Pen, { kicker, title, tagline, intro, note }: StoryTexts) {
-  write(pen, `${kicker} · 馆藏`, MARGIN, 150, { font: `600 24px ${SANS}`, colour: ink(0.6), spacing: 0.14 })
+  write(pen, `${kicker} · 馆藏`, MARGIN, 150, { font: `600 24px ${SANS}`, colour: ink(0.8), spacing: 0.14 })
   setLettering(pen, { font: `700 86px ${SERIF}`, colour: ink(1) })
   const underTitle = writeLines(pen, wrapLines(pen, title, 792), MARGIN, 292, 110)
   fill(pen, ink(0.4), [MARGIN, underTitle - 34, 260, 2])
-  setLettering(pen, { font: `600 40px ${SERIF}`, colour: ink(0.95) })
+  setLettering(pen, { font: `600 40px ${SERIF}`, colour: ink(1) })
   const underTagline = writeLines(pen, wrapLines(pen, tagline, 802), MARGIN, underTitle + 60, 66)
-  setLettering(pen, { font: `600 35px ${SERIF}`, colour: ink(0.88) })
+  setLettering(pen, { font: `600 35px ${SERIF}`, colour: ink(1) })
   writeLines(pen, wrapLines(pen, intro, 806), MARGIN, underTagline + 36, 62)
   centred(pen, note, 1230, { font: `24px ${SANS}`, colour: ink(0.52), spacing: 0.08 })
   pageFoot(pen, '01')
@@ -74,8 +74,8 @@ function storyText(pen: Pen, { kicker, title, tagline, intro, note }: StoryTexts
 function writingInvitation(pen: Pen) {
   const rule = (y: number, opacity: number) => fill(pen, ink(opacity), [MARGIN, y, WIDTH - 2 * MARGIN, 2])
   const middle = 0.46 * PAGE_HEIGHT
-  const small = { font: `30px ${SANS}`, colour: ink(0.55) }
-  write(pen, '空 白 书', MARGIN, 150, { font: `600 26px ${SANS}`, colour: ink(0.6), spacing: 0.16 })
+  const small = { font: `30px ${SANS}`, colour: ink(0.8) }
+  write(pen, '空 白 书', MARGIN, 150, { font: `600 26px ${SANS}`, colour: ink(0.8), spacing: 0.16 })
   rule(208, 0.2)
   centred(pen, '这一页还没有字', middle, { font: `52px ${SERIF}`, colour: ink(0.75) })
   centred(pen, '写下书名、一句话和配图', middle + 86, small)
@@ -117,16 +117,16 @@ export function paintRightPage(picture: Picture, story: StoryTexts, isBlank: boo
   const pen = paperBase(shown ? STORY_PAPER : BLANK_PAPER, WIDTH, PAGE_HEIGHT)
   if (shown) {
     mountedPicture(pen, shown)
-    centred(pen, story.caption, 1158, { font: `26px ${SANS}`, colour: ink(0.62), spacing: 0.1 })
+    centred(pen, story.caption, 1158, { font: `26px ${SANS}`, colour: ink(0.8), spacing: 0.1 })
     pageFoot(pen, '02')
   } else {
     pen.setLineDash([14, 12])
     roundedRect(pen, [96, 136, 832, 1150], 26)
     stroke(pen, ink(0.25), 3)
-    centred(pen, '配图会放在这里', 0.47 * PAGE_HEIGHT, { font: `40px ${SERIF}`, colour: ink(0.65) })
+    centred(pen, '配图会放在这里', 0.47 * PAGE_HEIGHT, { font: `40px ${SERIF}`, colour: ink(0.8) })
     centred(pen, '它会成为你合上书时的封面', 0.47 * PAGE_HEIGHT + 68, {
       font: `26px ${SANS}`,
-      colour: ink(0.5),
+      colour: ink(0.8),
     })
   }
   gutterShade(pen, 'left')
@@ -147,7 +147,7 @@ function blankCover() {
   coverFrame(pen, 58, brown(0.3), 3)
   coverFrame(pen, 66, white(0.55), 2)
   centred(pen, '空 白 书', middle, { font: `600 92px ${SANS}`, colour: ink(0.7), spacing: 0.26 })
-  centred(pen, '把你的故事放进来', middle + 96, { font: `38px ${SANS}`, colour: ink(0.55) })
+  centred(pen, '把你的故事放进来', middle + 96, { font: `38px ${SANS}`, colour: ink(0.8) })
   fill(pen, ink(0.3), [(WIDTH - 360) / 2, middle + 168, 360, 2])
   return pen.canvas
 }
