@@ -1,10 +1,14 @@
 import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
+import { messengerAddress } from '../contract/channels.ts'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { accountData } from './families/backup/accountData.ts'
 import { backup } from './families/backup/backup.ts'
 import { badges } from './families/badges/badges.ts'
+import { answerChannels } from './families/channels/incoming.ts'
+import { qq } from './families/channels/qq.ts'
+import { wechat } from './families/channels/wechat.ts'
 import { chat } from './families/chat/chat.ts'
 import { greeting } from './families/chat/greeting.ts'
 import { coinShops } from './families/coins/shops.ts'
@@ -58,6 +62,7 @@ import { limitBody } from './guards/requestBody.ts'
 import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
 import { stockGameShelf } from './outside/gameShelf.ts'
+import { messengerPages } from './outside/messenger/routes.ts'
 import { payment, paymentAddress } from './outside/payment.ts'
 import { stockMusic, stockMusicAddress } from './outside/stockMusic.ts'
 import { stockPictures } from './outside/stockPictures.ts'
@@ -68,6 +73,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
   refundAbandonedWork(service)
+  answerChannels(service)
   stockGameShelf(service)
 
   app.use('*', async (c, next) => {
@@ -103,6 +109,8 @@ export function createApp(service: Service) {
   app.route('/api/agent', persona(service))
   app.route('/api/agent', idleTalk(service))
   app.route('/api/proactive', proactive(service))
+  app.route('/api/wechat', wechat(service))
+  app.route('/api/qq', qq(service))
   app.route('/api/skills', skills(service))
   app.route('/api/chat', chat(service))
   app.route('/api/chat', chatVoice(service))
@@ -131,6 +139,7 @@ export function createApp(service: Service) {
   app.route('/api/version', version(service))
 
   app.route('/outside/cloud', cloud(service))
+  app.route(messengerAddress, messengerPages(service))
   app.route(paymentAddress, payment(service))
   app.route(stockMusicAddress, stockMusic())
   app.route(storageAddress, storage(service, seededObjects(service)))

@@ -102,9 +102,9 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../home/personalize/PersonalizePage.vue'),
   },
   { path: '/policy/:name', name: 'PolicyPage', component: () => import('./PolicyPage.vue'), props: true },
-  { path: '/chat-access', name: 'ChatAccess', component: placeholder },
-  { path: '/wechat', name: 'WechatBind', component: placeholder },
-  { path: '/qq', name: 'QqBind', component: placeholder },
+  { path: '/chat-access', name: 'ChatAccess', component: () => import('../channels/ChatAccess.vue') },
+  { path: '/wechat', name: 'WechatBind', component: () => import('../channels/wechat/WechatBind.vue') },
+  { path: '/qq', name: 'QqBind', component: () => import('../channels/qq/QqBind.vue') },
   { path: '/story', name: 'StoryPage', component: () => import('../stories/StoryPage.vue') },
   {
     path: '/story-plaza',

@@ -26,8 +26,32 @@ export function importedMessages(store: Store) {
   const add = db.prepare(`
     insert into chat_message (character_id, at, role, content, more, is_imported) values (?, ?, ?, ?, ?, 1)
     on conflict do update set is_imported = 1`)
+  const provisional = db.prepare(`
+    select at from chat_message where character_id = ?1 and at between ?2 and ?3 and not is_imported and not is_pushed
+      and at not in (select at from chat_turn where character_id = ?1 and answer is null)
+    order by at`)
+  const markImported = db.prepare('update chat_message set is_imported = 1 where character_id = ? and at = ?')
+  const move = db.prepare('update or ignore chat_message set at = ?3 where character_id = ?1 and at = ?2')
 
   return {
+    /**
+     * Makes lasting the rows of a turn that no client took part in, so that the next import doesn't replace them. Each
+     * gets a millisecond of its own, by which clients tell messages apart.
+     */
+    adopt: (character: number, from: number, to: number) =>
+      store.transaction(() => {
+        let free = 0
+        const moves = (provisional.all(character, from, to) as { at: number }[]).map(({ at }) => {
+          const place = Math.max(at, free)
+          free = (Math.floor(place / 1000) + 1) * 1000
+          return { at, place }
+        })
+        for (const { at, place } of moves.reverse()) {
+          markImported.run(character, at)
+          move.run(character, at, place)
+        }
+      }),
+
     /** Provisional rows are of use only to a client that has no history of its own. */
     list: (character: number, withProvisional: boolean, from = 0): CopiedMessage[] =>
       (list.all(character, from * 1000, Number(withProvisional)) as unknown as StoredMessage[]).map(

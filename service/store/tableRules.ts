@@ -18,6 +18,7 @@ export const neverRestored = [
   'app_settings.record.vision_model',
   'app_settings.record.wan_model',
   'backup_plan',
+  'channel',
   'chat_ban',
   'chat_card',
   'chat_turn',
@@ -32,6 +33,7 @@ export const neverRestored = [
   'invitation',
   'invite_code',
   'login',
+  'messenger_chat',
   'model_call',
   'moment_switch.paid_day',
   'moment_switch.planned_day',
@@ -69,8 +71,8 @@ export const chatTables = ['chat_message', 'chat_turn']
 /** The files that go with them: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
 
-/** Files that never leave this device, in a backup or an export: imported songs. */
-export const deviceFilePurposes = ['music']
+/** Files that never leave this device, in a backup or an export: imported songs, voice messages in a messenger. */
+export const deviceFilePurposes = ['music', 'messenger-voice']
 
 /**
  * The daily services that a starter character has for free, by `is_free`. A backup keeps that only for a character that

@@ -1,11 +1,16 @@
-/** A message as one line of a list: pictures, songs and stickers by name, everything else as it was written. */
-export function previewOf(content: string, more: string | null): string {
+/** A message as plain text: pictures, songs and stickers by name, everything else as it was written. */
+export function withNamedMedia(content: string): string {
   // Each pattern gives up at the next opening bracket, so that a text full of unclosed ones is read only once
-  const words = content
+  return content
     .replace(/!\[[^[\]]*\]\([^()]*\)/g, '[图片]')
     .replace(/\[music:([^|[\]]+)(?:\|[^[\]]*)?\]/g, '[音乐] $1')
     .replace(/\[表情：([^[\]]+)\]/g, '[$1]')
     .replaceAll('[VOICE]', '')
+}
+
+/** A message as one line of a list. */
+export function previewOf(content: string, more: string | null): string {
+  const words = withNamedMedia(content)
     .replace(/\s+(===\s+)?/g, ' ')
     .trim()
   if (words) return words.slice(0, 120)

@@ -9,6 +9,7 @@ import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
 import { bubblesOf } from '../../writer/bubbles.ts'
 import { greeting } from '../../writer/builtIn/builtIn.ts'
 import { replyWriter } from '../../writer/writer.ts'
+import { outgoing } from '../channels/outgoing.ts'
 import { conversations } from '../chat/conversations.ts'
 import { proactivePlans } from './plans.ts'
 import { DAY, HOUR, MINUTE, nextTime, planEnd } from './times.ts'
@@ -47,13 +48,20 @@ export function scheduleDeliveries(service: Service) {
     return plans.mayWriteNow(character) ? character : undefined
   }
 
+  function forward({ character_id }: PlannedMessage, bubbles: string[]) {
+    const character = records.byId(character_id)
+    if (character) outgoing(service).forward(character, bubbles.join('\n')).catch(console.error)
+  }
+
   /** The mark and the message are one transaction, so that a restart neither repeats nor loses it. */
   function send(message: PlannedMessage, kind: PlannedKind, bubbles: string[]) {
-    store.transaction(() => {
-      if (!planned.markSent(message.id, kind, bubbles.join('\n'), now())) return
+    const isSent = store.transaction(() => {
+      if (!planned.markSent(message.id, kind, bubbles.join('\n'), now())) return false
       for (const bubble of bubbles) history.push(message.character_id, bubble, {}, now())
       records.touch(message.character_id, now())
+      return true
     })
+    if (isSent) forward(message, bubbles)
   }
 
   function beginDays() {

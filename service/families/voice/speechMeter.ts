@@ -1,8 +1,8 @@
 import { LONGEST_CALL_TURN } from '../../../contract/speech.ts'
 import { Refusal } from '../../guards/refusal.ts'
 
-const READING_PRICE = 3
-const LONGEST_READING = 500
+export const READING_PRICE = 3
+export const LONGEST_READING = 500
 /** Slower than any voice speaks. */
 const MS_PER_CHARACTER = 350
 /** The pause between two bubbles of one reply, and a little more. */

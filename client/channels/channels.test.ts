@@ -1,0 +1,154 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
+import { fakeService, heldAnswer, refused } from '../testing/fakeService.ts'
+import { mountScreen } from '../testing/mountScreen.ts'
+import ChatAccess from './ChatAccess.vue'
+import ChannelRiskDialog from './consent/ChannelRiskDialog.vue'
+import {
+  grantConsent,
+  hasChannelConsent,
+  hasConsent,
+  markPanelTipSeen,
+  recordChannelConsent,
+} from './consent/consent.ts'
+import QqBind from './qq/QqBind.vue'
+import WechatBind from './wechat/WechatBind.vue'
+
+const roles = [
+  { slug: 'a1', name: '苏晚', type: 'agent' },
+  { slug: 'yun', name: '云', official: true },
+]
+const wechatService = (state: object) =>
+  fakeService({
+    'GET /api/wechat/state': state,
+    'GET /api/wechat/roles': { roles },
+    'POST /api/wechat/*': { ok: true },
+  })
+
+beforeEach(() => {
+  localStorage.clear()
+  autoReadStore.autoReadByAgent = {}
+  markPanelTipSeen()
+})
+
+test('a channel’s consent keeps its first time and the general one; a new general one drops it', () => {
+  const stored = { agree: true, version: '1.1', qq: { ts: 5, agree: true } }
+  localStorage.setItem('rerev_channel_consent', JSON.stringify(stored))
+  recordChannelConsent('qq')
+  recordChannelConsent('wechat')
+  expect(JSON.parse(localStorage.getItem('rerev_channel_consent') ?? '')).toMatchObject(stored)
+  expect([hasConsent(), hasChannelConsent('wechat')]).toEqual([false, true])
+  grantConsent()
+  expect([hasConsent(), hasChannelConsent('wechat')]).toEqual([true, false])
+})
+
+test('agreeing needs the text read to within 8 pixels, anew at each opening', async () => {
+  vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(500)
+  const { screen, page, tap } = await mountScreen(ChannelRiskDialog, { props: { open: true } })
+  for (const [top, agreements] of [
+    [491, undefined],
+    [492, [[]]],
+  ] as const) {
+    page.get('.sheet-body').element.scrollTop = top
+    await page.get('.sheet-body').trigger('scroll')
+    await tap('我已阅读并同意')
+    expect(screen.emitted('agree')).toEqual(agreements)
+  }
+  await screen.setProps({ open: false })
+  await screen.setProps({ open: true })
+  expect(page.text()).toContain('继续下滑读到底，才能同意')
+})
+
+test('a minor’s consent is not recorded, and refusing leaves the overview', async () => {
+  localStorage.setItem('rerev_age_confirm_v1', JSON.stringify({ adult: false }))
+  wechatService({ bound: true, paused: true, stats: { need_relogin: true, recv: 2 } })
+  const { page, tap, router } = await mountScreen(ChatAccess, { at: '/chat-access' })
+  expect(page.text()).toContain('还没选角色 · 收 2 / 发 0需重新登录')
+  await tap('我已阅读并同意')
+  expect(hasConsent()).toBe(false)
+  await tap('微信接入')
+  await tap('先不开启')
+  expect(router.currentRoute.value.path).toBe('/')
+})
+
+test('a WeChat login counts down, passes on a code, and shows its failure', async () => {
+  recordChannelConsent('wechat')
+  const service = wechatService({})
+  const login = { phase: 'need_verifycode', need_verifycode: true, qrcode_img_content: 'code', remaining: 75 }
+  service.answer({
+    'GET /api/wechat/bind/status': { login },
+    'POST /api/wechat/bind/verify': refused(400, {}),
+  })
+  const { page, tap, wait } = await mountScreen(WechatBind)
+  await tap('开始绑定')
+  await wait(50)
+  expect(service.bodies('POST /api/wechat/role')).toEqual([{ slug: 'yun' }])
+  expect(page.text()).toContain('剩余 1:15，过期自动换新。')
+  await page.get('input').setValue(' 123 ')
+  await tap('提交')
+  expect(service.bodies('POST */verify')).toEqual([{ code: '123' }])
+  expect(page.text()).toContain('提交失败')
+
+  service.answer({ 'GET /api/wechat/bind/status': { login: { ...login, phase: 'error', error: '已过期' } } })
+  await wait(6000)
+  expect(page.find('img').exists()).toBe(false)
+  expect(page.text()).toContain('已过期')
+  expect(service.sent('GET */bind/status')).toHaveLength(2)
+})
+
+test('a new login without consent leaves the channel bound', async () => {
+  const service = wechatService({ bound: true, slug: 'a1', stats: { need_relogin: true } })
+  const { page, tap } = await mountScreen(WechatBind)
+  await tap('重新扫码')
+  expect(page.text()).toContain('请先阅读并勾选下面的知情同意')
+  expect(service.sent('POST *')).toEqual([])
+})
+
+test('refused switches go back and say so', async () => {
+  autoReadStore.setAutoReadFor('a1', true, true)
+  const service = wechatService({ bound: true, slug: 'a1', voice_reply: null })
+  service.answer({ 'POST /api/wechat/*': refused(409, { error: '现在不行' }) })
+  const { page, tap } = await mountScreen(WechatBind)
+  for (const name of ['自动回复', '分段发送', '语音朗读']) await tap(name)
+  expect(page.findAll('[role="switch"][aria-checked="true"]')).toHaveLength(3)
+  expect(page.findAll('[role="alert"]').map((line) => line.text())).toEqual([
+    '现在不行',
+    '保存失败，请重试',
+    '保存失败',
+  ])
+  expect(page.text()).toContain('跟随 App 内自动朗读（现在开）')
+})
+
+test('the keep-alive guide keeps its marks over brands, and opens both system screens', async () => {
+  const openPermissionSettings = vi.fn<(type: string) => void>()
+  vi.stubGlobal('AndroidBridge', { openPermissionSettings })
+  wechatService({})
+  const { page, tap, wait } = await mountScreen(WechatBind)
+  for (const name of ['去设置', '下一步', '下一步', '鸿蒙5+']) await tap(name)
+  expect(page.text()).toContain('第 1 步 / 共 3 步')
+  expect(page.text().match(/已设好/g)).toHaveLength(2)
+  for (const name of ['下一步', '下一步', '我知道了，去系统设置']) await tap(name)
+  expect(openPermissionSettings.mock.calls).toEqual([['battery']])
+  await wait(800)
+  expect(openPermissionSettings).toHaveBeenLastCalledWith('autostart')
+})
+
+test('QQ takes over the app’s auto-read once, shows a new code while bound, and renews it once', async () => {
+  recordChannelConsent('qq')
+  autoReadStore.setAutoReadFor('a1', true, true)
+  const poll = heldAnswer()
+  const service = fakeService({
+    'GET /api/qq/state': { bound: true, roleId: 'agent:a1', costPerMessage: 0 },
+    'POST /api/qq/*': { qrUrl: 'code', sessionId: 's' },
+    'GET /api/qq/bind/poll': poll.answer,
+  })
+  const { page, tap, wait } = await mountScreen(QqBind)
+  expect(page.text()).toContain('0 分')
+  await tap('重新绑定')
+  expect(page.find('img[alt="二维码"]').exists()).toBe(true)
+  await wait(5100)
+  poll.give({ status: 'expired' })
+  await wait(100)
+  expect(service.sent('POST */bind/start')).toHaveLength(2)
+  expect(service.bodies('POST /api/qq/role')).toEqual([{ slug: 'agent:a1', autoRead: true }])
+})

@@ -1,0 +1,162 @@
+import { type WechatChannelState, type WechatLoginState, wechatLoginOf } from '../../../contract/channels.ts'
+import { wechatClient } from '../channelClient.ts'
+import { recordChannelConsent } from '../consent/consent.ts'
+import { usePoll } from '../usePoll.ts'
+import type { WechatPage } from './wechatPage.ts'
+
+const pendingPhases = ['starting', 'wait', 'scaned', 'need_verifycode']
+
+/** For calls after which the page goes on either way. */
+const ignore = () => {}
+
+/** Loading, logging in and unbinding. */
+export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
+  const statePoll = usePoll(5000)
+  const loginPoll = usePoll(1500)
+  let hasShownSuccess = false
+
+  function takeState(state: WechatChannelState) {
+    wechat.state = state
+    wechat.isSplitFixed = state.split_locked
+    wechat.splits = isSplitLocked.value || (state.split_messages ?? wechat.splits)
+    if (state.voice_reply !== undefined) wechat.voice = state.voice_reply
+  }
+
+  function takeLogin(login: WechatLoginState) {
+    wechat.login = login
+    page.countdown = login.remaining ?? page.countdown
+    page.drawLoginQr(login.qrcode_img_content)
+  }
+
+  function pollState() {
+    statePoll.start(wechatClient.state, (state) => {
+      takeState(state)
+      if (state.login && wechat.login.phase === 'idle') wechat.login = state.login
+      if (!state.bound) statePoll.stop()
+    })
+  }
+
+  const pollWechatBind = () =>
+    loginPoll.start(
+      () => wechatClient.bindStatus(),
+      async ({ login, state }) => {
+        takeLogin(login)
+        if (state) wechat.state = state
+        if (['confirmed', 'error', 'cancelled'].includes(login.phase)) loginPoll.stop()
+        if (login.phase !== 'confirmed') return
+        page.error = ''
+        await loadWechatState()
+        page.isSuccessOpen ||= !hasShownSuccess
+        hasShownSuccess = true
+      },
+    )
+
+  async function loadWechatState() {
+    try {
+      const state = await wechatClient.state()
+      takeState({
+        ...state,
+        split_messages: state.split_messages ?? true,
+        voice_reply: state.voice_reply ?? null,
+      })
+      if (state.login) takeLogin(state.login)
+      page.roles = await wechatClient.roles()
+      // Also while not bound: the user may have left the page in order to scan the code that it shows again now
+      if (pendingPhases.includes(wechat.login.phase)) pollWechatBind()
+      if (!state.bound) {
+        page.selected ||= (page.roles.find(({ official }) => official) ?? page.roles[0])?.slug ?? ''
+        return
+      }
+      if (state.slug) page.selected = state.slug
+      else page.isPicking = true
+      pollState()
+    } catch {
+      page.error = '本地服务未响应'
+    } finally {
+      wechat.isLoaded = true
+    }
+  }
+
+  function mayStart() {
+    if (page.selected) return page.checkConsent()
+    page.error = '先选一个角色'
+    return false
+  }
+
+  async function startWechatBind() {
+    if (page.isStarting || !mayStart()) return
+    recordChannelConsent('wechat')
+    page.isStarting = true
+    page.error = ''
+    page.clearQr()
+    try {
+      await wechatClient.saveRole(page.selected)
+      await wechatClient.startBind()
+      const askNow = pollWechatBind()
+      await askNow()
+    } catch {
+      page.error = '出码失败，请重试'
+    } finally {
+      page.isStarting = false
+    }
+  }
+
+  async function cancelWechatBind() {
+    await wechatClient.cancelBind().catch(ignore)
+    loginPoll.stop()
+    wechat.login = wechatLoginOf({ phase: 'cancelled' })
+    page.clearQr()
+  }
+
+  async function submitVerifyCode() {
+    page.error = ''
+    try {
+      await wechatClient.verify(wechat.verifyCode.trim())
+      wechat.verifyCode = ''
+    } catch {
+      page.error = '提交失败'
+    }
+  }
+
+  async function saveWechatRole() {
+    page.error = ''
+    if (!(await wechatClient.saveRole(page.selected).catch(() => false))) {
+      page.error = '保存失败'
+      return
+    }
+    await loadWechatState()
+    page.isPicking = false
+    page.showPanelTipOnce()
+  }
+
+  /** Checks first, so that the channel isn't unbound for a login that can't start. */
+  async function reloginWechat() {
+    if (!mayStart()) return
+    await wechatClient.unbind().catch(ignore)
+    statePoll.stop()
+    await loadWechatState()
+    await startWechatBind()
+  }
+
+  async function unbindWechat(clearsHistory: boolean) {
+    await wechatClient.unbind({ keep_history: !clearsHistory }).catch(ignore)
+    statePoll.stop()
+    loginPoll.stop()
+    wechat.pauseError = ''
+    page.error = ''
+    page.countdown = 0
+    page.clearQr()
+    hasShownSuccess = false
+    await loadWechatState()
+  }
+
+  return {
+    loadWechatState,
+    startWechatBind,
+    cancelWechatBind,
+    submitVerifyCode,
+    saveWechatRole,
+    reloginWechat,
+    unbindWechat,
+  }
+}

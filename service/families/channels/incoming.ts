@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import { PANEL_WORD } from '../../../contract/channels.ts'
+import type { SafetyIntervention } from '../../../contract/chat.ts'
+import { ModelFailure } from '../../engines/engines.ts'
+import type { Service } from '../../service.ts'
+import { type Channel, channels } from '../../store/channels.ts'
+import type { StoredCharacter } from '../../store/characters.ts'
+import { importedMessages } from '../../store/importedMessages.ts'
+import { atOf } from '../../store/stamps.ts'
+import { turns } from '../../store/turns.ts'
+import { interventionFor } from '../../writer/safety.ts'
+import { conversations } from '../chat/conversations.ts'
+import { chatBans } from '../safety/chatBans.ts'
+import { bindings } from './bindings.ts'
+import { controlPanel } from './controlPanel.ts'
+import { outgoing } from './outgoing.ts'
+
+const messengerSection = {
+  title: '聊天软件',
+  text: '对方正在聊天软件里给你发消息，那里只能收到文字：不要发图片、表情包或歌曲。',
+}
+
+const helpText = ({ text, next_text, hotlines = [] }: SafetyIntervention) =>
+  [text, next_text, ...hotlines.map(({ name, tel }) => `${name}：${tel}`)].filter(Boolean).join('\n')
+
+/** Answers what arrives from the messenger, as turns of the character's own conversation. */
+export function answerChannels(service: Service) {
+  const { store, now } = service
+  const records = store.use(channels)
+  const bound = bindings(service)
+  const out = outgoing(service)
+  const panel = controlPanel(service)
+  const conversation = conversations(service)
+
+  async function refuse(channel: Channel, reason: string, notice: string) {
+    out.noteUnanswered(channel, reason, notice)
+    await out.tell(channel, notice)
+  }
+
+  async function takeTurn(channel: Channel, role: StoredCharacter, text: string) {
+    const id = `${channel.kind}-${randomUUID()}`
+    if (!conversation.accept(role, { id, text, search: false, extras: {} }).done)
+      return refuse(channel, 'quota', '积分不足，请到 App 里充值后再聊。')
+    const saidAt = store.use(turns).find(role.id, id)?.at
+    const { reply, assistant_ts } = await conversation.answer(role.id, id, {
+      purpose: 'channel',
+      sections: [messengerSection],
+    })
+    const answeredAt = assistant_ts && atOf(assistant_ts)
+    if (!reply || !saidAt || !answeredAt) return out.noteUnanswered(channel, 'empty')
+    if (role.kind === 'agent') store.use(importedMessages).adopt(role.id, saidAt, answeredAt)
+    await out.reply(channel, role, reply)
+  }
+
+  async function answer(channel: Channel, text: string) {
+    const role = bound.roleOf(channel)
+    if (!role) return refuse(channel, 'no_role', `还没选角色。发「${PANEL_WORD}」或回 App 里选一个。`)
+    const ban = chatBans(service).banFor(role.account, text)
+    if (ban) return refuse(channel, 'safety', `${ban.title}：${ban.text}`)
+    try {
+      await takeTurn(channel, role, text)
+    } catch (failure) {
+      if (!(failure instanceof ModelFailure)) console.error(failure)
+      await refuse(channel, 'empty', '没生成出回复，请再发一次。')
+    }
+  }
+
+  async function received(address: string, text: string) {
+    const channel = records.boundAt(address)
+    if (!channel) return
+    records.countReceived(channel.id)
+    records.note(channel.id, { kind: 'in', ok: true, who: channel.peer }, now())
+    if (channel.is_paused) return
+
+    // Somebody in distress is heard by the character, also while the panel is open
+    const help = interventionFor(text)
+    const menu = help ? undefined : panel(channel, text)
+    if (menu) await out.tell(channel, menu)
+    else await answer(channel, text)
+    if (help) await out.tell(channel, helpText(help))
+  }
+
+  function lapsed(address: string) {
+    const channel = records.boundAt(address)
+    if (!channel) return
+    records.change(channel.id, { is_lapsed: 1 })
+    records.note(channel.id, { kind: 'state', ok: false, reason: 'relogin' }, now())
+  }
+
+  bound.messenger.listen({ received, lapsed })
+}
