@@ -19,7 +19,7 @@ async function timed(path, settings) {
   const post = (to, body, cookie = '') =>
     fetch(`${address}${to}`, {
       method: 'POST',
-      headers: { origin: address, cookie },
+      headers: { origin: address, cookie, 'content-type': 'application/json' },
       body: JSON.stringify(body),
     })
   try {
