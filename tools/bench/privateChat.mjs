@@ -33,6 +33,8 @@ async function screenRows(openPage, address) {
   await isOpen()
   await page.goto('/#/characters')
   await page.reload({ waitUntil: 'networkidle' })
+  // The first locator after a reload makes the page compile the driver's own script, which is no part of the opening
+  await page.locator('body').waitFor()
   const opening = await work(page, async () => {
     await page.evaluate((path) => location.assign(path), CHAT)
     await isOpen()

@@ -9,7 +9,6 @@ import {
   starCardText,
 } from '../../conversation/chatkit/coins/starCard.ts'
 import type { GiftSent } from '../../conversation/chatkit/gifts/giftCard.ts'
-import { musicSession } from '../../shell/stores/musicSession.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import type { ChatState } from '../useChatState.ts'
@@ -53,6 +52,7 @@ export function useCards(chat: ChatState) {
 
   async function openMusicCard(card: MusicCard) {
     const { resolveSong } = await import('../../conversation/chatkit/findSong.ts')
+    const { musicSession } = await import('../../shell/stores/musicSession.ts')
     const song = await resolveSong(card)
     if (isClosed()) return
     if (!song) return window.alert('这首歌现在没有可播的音源，换一首试试。')
