@@ -45,6 +45,7 @@ import { market } from './families/stickers/market.ts'
 import { stickers } from './families/stickers/stickers.ts'
 import { story } from './families/story/story.ts'
 import { feedback } from './families/support/feedback.ts'
+import { textGameRoutes } from './families/textGames/textGames.ts'
 import { appUpdate } from './families/updates/appUpdate.ts'
 import { frontendUpdate } from './families/updates/frontendUpdate.ts'
 import { contextTier } from './families/user/contextTier.ts'
@@ -120,6 +121,7 @@ export function createApp(service: Service) {
   app.route('/api/music', music(service))
   app.route('/api/files', files(service))
   app.route('/api/games', gameDownloads(service))
+  app.route('/api/games-text', textGameRoutes(service))
   app.route('/api/market', market(service))
   app.route('/api/stickers', stickers(service))
   app.route('/api/safety', safety(service))

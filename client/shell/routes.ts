@@ -112,7 +112,7 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('../stories/plaza/StoryPlazaPage.vue'),
   },
   { path: '/my-study', name: 'MyStudyPage', component: () => import('../stories/study/MyStudyPage.vue') },
-  { path: '/ai-games', name: 'AiGames', component: placeholder },
+  { path: '/ai-games', name: 'AiGames', component: () => import('../games/text/AiGames.vue') },
   { path: '/import', name: 'ImportChat', component: () => import('../characters/chatImport/ImportChat.vue') },
   { path: '/account/appearance', component: accountSettings, props: { section: 'appearance' } },
   { path: '/account/notifications', component: accountSettings, props: { section: 'notifications' } },

@@ -4,6 +4,7 @@ import { presentsSection } from './coins/presentsSection.ts'
 import { notesSection } from './memories/books.ts'
 import { momentsSection } from './moments/momentsSection.ts'
 import { weatherSection } from './privateChat/weather.ts'
+import { gamesSection } from './textGames/statistics.ts'
 
 /** The reply for which a prompt is being put together. */
 export interface PromptContext {
@@ -17,7 +18,7 @@ export interface PromptContext {
 export type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
 
 /** What other features tell a character before it replies, in every kind of chat: one entry for each. */
-const sources: SectionSource[] = [notesSection, weatherSection, presentsSection, momentsSection]
+const sources: SectionSource[] = [notesSection, weatherSection, presentsSection, momentsSection, gamesSection]
 
 export const promptSections = (service: Service, context: PromptContext): PromptSection[] =>
   sources.flatMap((source) => source(service, context) ?? [])

@@ -55,6 +55,7 @@ export const neverRestored = [
   'star_receipt',
   'star_wallet',
   'story_upload',
+  'text_game',
   'usage',
   'voice.download_count',
 ]

@@ -82,13 +82,14 @@ export function routeStatusBarPalette(path: string): PageColours {
   return families[family]
 }
 
-const darkPages = ['/story', '/story-plaza', '/my-study', '/customer-service', '/ai-games', '/developer']
+const darkPages = ['/story', '/story-plaza', '/my-study', '/customer-service', '/developer']
 
 /** Dark by day, too, so that its bar needs light text. */
 export const isDarkPage = (path: string) => darkPages.includes(path) || /^\/(intro|game)\//.test(path)
 
 const pagesWithoutBar = [
   '/plaza',
+  '/ai-games',
   '/gamecenter',
   '/realname',
   '/',

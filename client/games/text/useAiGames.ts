@@ -1,0 +1,248 @@
+import { type InjectionKey, inject, provide, reactive, ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
+import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { useTimeout } from '../../kit/useTimeout.ts'
+import { leaveScreen } from '../leaveScreen.ts'
+import { descriptorOf, optionsOf, statsOf } from './records.ts'
+import { openForm, sessionOf } from './session.ts'
+import { type Chosen, firstEntries, variantOf } from './setupRules.ts'
+import { textGamesClient as client } from './textGamesClient.ts'
+import { useLifeForm } from './useLifeForm.ts'
+import { useLobby } from './useLobby.ts'
+import { useMoves } from './useMoves.ts'
+
+const TOAST_MS = 1900
+
+function createAiGames() {
+  const route = useRoute()
+  const router = useRouter()
+  const lobby = useLobby()
+  const view = ref<'list' | 'setup' | 'play' | 'stats'>('list')
+  const game = shallowRef<AiGameInfo>()
+  const options = shallowRef(optionsOf({}))
+  const chosen = ref<Chosen>({})
+  const session = shallowRef(sessionOf({}))
+  const stats = shallowRef<AiGameStats>()
+  const isBusy = ref(false)
+  const toast = ref('')
+  const toastTimer = useTimeout()
+  /** Outdated whenever another game, or none, becomes the current one. */
+  const latestGame = useLatest()
+  let isCurrent = latestGame.begin()
+  let hasOptions = false
+  let wasOpenedByQuery = false
+
+  function showGameToast(text: string) {
+    toast.value = text
+    toastTimer.start(TOAST_MS, () => {
+      toast.value = ''
+    })
+  }
+
+  const lifeForm = useLifeForm(showGameToast)
+  const moves = useMoves({ session, isBusy, tell: showGameToast, takeBalance: lobby.takeBalance })
+
+  /** Nothing of the game before may show in, or be sent with, the next one. */
+  function turnTo(next: AiGameInfo | undefined) {
+    isCurrent = latestGame.begin()
+    game.value = next
+    options.value = optionsOf({})
+    chosen.value = {}
+    hasOptions = false
+    session.value = sessionOf({})
+    moves.draft.value = ''
+  }
+
+  /** False when they didn't arrive, or arrived for a game that is no longer open. */
+  async function loadOptions(id: string, isWanted: () => boolean) {
+    const reply = await client.options(id).catch(() => undefined)
+    if (!isWanted()) return false
+    if (!reply) {
+      showGameToast('配置加载失败')
+      return false
+    }
+    options.value = optionsOf(reply)
+    chosen.value = firstEntries(options.value)
+    hasOptions = true
+    return true
+  }
+
+  async function openGameSetup(next: AiGameInfo) {
+    turnTo(next)
+    view.value = 'setup'
+    const isWanted = isCurrent
+    if (lobby.partners.value.length === 0) await lobby.loadCharacters()
+    await loadOptions(next.id, isWanted)
+  }
+
+  async function whileBusy(failure: string, work: (isWanted: () => boolean) => Promise<unknown>) {
+    if (isBusy.value) return
+    isBusy.value = true
+    try {
+      await work(isCurrent)
+    } catch {
+      showGameToast(failure)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  /** The game on screen stays until the new one has started. */
+  async function startGameSession(extra: Fields = {}) {
+    if (isBusy.value) return
+    if (!lobby.partnerId.value) return showGameToast('先选一个角色')
+    await whileBusy('网络异常，开局失败', async (isWanted) => {
+      const reply = await client.start({
+        agent_id: lobby.partnerId.value,
+        game: game.value?.id,
+        ...chosen.value,
+        ...extra,
+      })
+      if (reply.success !== true) {
+        showGameToast(textOf(reply.error) || '开局失败')
+        if (reply.need_credits === true) void lobby.loadGameBalance()
+        return
+      }
+      lobby.takeBalance(reply.balance)
+      // Left meanwhile: the game is paid for, so the lobby offers it
+      if (!isWanted()) return void lobby.loadPendingGames()
+      lifeForm.clearLifeForm()
+      session.value = { ...sessionOf(reply), spent: numberOf(reply.cost) }
+      view.value = 'play'
+    })
+  }
+
+  const resumeGameSession = (pending: PendingAiGame) =>
+    whileBusy('网络异常，稍后再试', async (isWanted) => {
+      const reply = await client.resume(pending.session_id)
+      if (reply.success !== true) {
+        showGameToast(textOf(reply.error) || '这局已经过期了')
+        return void lobby.loadPendingGames()
+      }
+      if (!isWanted()) return
+      const id = textOf(reply.game)
+      const name = textOf(reply.game_label) || pending.game_label
+      turnTo(
+        lobby.games.value.find((one) => one.id === id) ?? {
+          id,
+          name,
+          emoji: pending.emoji || '🎮',
+          desc: '',
+        },
+      )
+      lobby.partnerId.value = textOf(reply.agent_id) || lobby.partnerId.value
+      const resumed = sessionOf(reply)
+      const form = openForm(resumed)
+      if (form) lifeForm.fitLifeForm(form)
+      session.value = {
+        ...resumed,
+        id: resumed.id || pending.session_id,
+        spent: numberOf(reply.spent, pending.spent),
+      }
+      view.value = 'play'
+    })
+
+  async function restartGame(how: 'again' | 'challenge' | 'variant' = 'again') {
+    if (isBusy.value) return
+    if (!game.value) return backToLobby()
+    const { id } = game.value
+    // A resumed game has none yet
+    if (!hasOptions) await whileBusy('配置加载失败', (isWanted) => loadOptions(id, isWanted))
+    if (!hasOptions || game.value?.id !== id) return
+    if (how === 'variant') chosen.value = variantOf(id, chosen.value, options.value)
+    await startGameSession(how === 'challenge' ? { challenge10: true } : {})
+  }
+
+  async function finalizeLifeSetup() {
+    const form = { alloc: { ...lifeForm.points.value }, talent_ids: [...lifeForm.talentIds.value] }
+    if (!(await moves.sendGameAction('finalize', '', form))) return
+    session.value = {
+      ...session.value,
+      messages: session.value.messages.filter(({ type }) => type !== 'config'),
+    }
+  }
+
+  function backToLobby() {
+    turnTo(undefined)
+    view.value = 'list'
+    void lobby.loadPendingGames()
+    void lobby.loadGameBalance()
+  }
+
+  async function toggleStats() {
+    if (view.value === 'stats') {
+      view.value = game.value ? 'setup' : 'list'
+      if (game.value && !hasOptions) await loadOptions(game.value.id, isCurrent)
+      return
+    }
+    view.value = 'stats'
+    stats.value = undefined
+    try {
+      stats.value = statsOf((await client.stats()).stats)
+    } catch {
+      showGameToast('战绩加载失败')
+    }
+  }
+
+  function aiGamesBack() {
+    if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
+    else leaveScreen(router)
+  }
+
+  async function loadGames() {
+    await lobby.loadAiGameList()
+    if (game.value) game.value = descriptorOf(game.value.id, [...lobby.games.value, game.value])
+  }
+
+  watch(
+    () => textOf(route.query.game),
+    (id) => {
+      if (!id) return
+      wasOpenedByQuery = true
+      void openGameSetup(descriptorOf(id, lobby.games.value))
+    },
+    { immediate: true },
+  )
+  void loadGames()
+  void lobby.loadGameBalance()
+  void lobby.loadPendingGames()
+  if (!wasOpenedByQuery) void lobby.loadCharacters()
+
+  return reactive({
+    ...lobby,
+    ...lifeForm,
+    ...moves,
+    view,
+    game,
+    options,
+    chosen,
+    session,
+    stats,
+    isBusy,
+    toast,
+    openGameSetup,
+    startGameSession,
+    resumeGameSession,
+    restartGame,
+    finalizeLifeSetup,
+    backToLobby,
+    toggleStats,
+    aiGamesBack,
+  })
+}
+
+const key: InjectionKey<ReturnType<typeof createAiGames>> = Symbol('aiGames')
+
+export function provideAiGames() {
+  const screen = createAiGames()
+  provide(key, screen)
+  return screen
+}
+
+export function useAiGames() {
+  const screen = inject(key)
+  if (!screen) throw new Error('Only for components inside AiGames')
+  return screen
+}

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest'
+import type { AiGameChoice } from '../../../contract/textGames.ts'
+import { createApp } from '../../app.ts'
+import { testPeer } from '../../engines/testPeer.ts'
+import { soups } from '../../seeds/textGames/soups.ts'
+import { categories } from '../../seeds/textGames/things.ts'
+import { agents } from '../../store/agents.ts'
+import { credits } from '../../store/credits.ts'
+import { Store } from '../../store/store.ts'
+import { testService } from '../../testService.ts'
+import type { Message } from './game.ts'
+
+interface Reply {
+  success: boolean
+  session_id: string
+  messages: Message[]
+  options: AiGameChoice[]
+  finished: boolean
+}
+
+function table(balance = 100, environment = {}) {
+  const world = testService(environment)
+  const login = world.logIn(balance)
+  world.store.use(agents).save(login.account, { id: 'lin', name: '小林' }, 0)
+  const browser = world.browser(login)
+  const call = async (path: string, body?: object, init?: RequestInit) =>
+    (await browser(`/api/games-text/${path}`, body, init)) as unknown as Reply
+  return {
+    ...world,
+    login,
+    call,
+    start: (game: string, options = {}) => call('start', { agent_id: 'lin', game, ...options }),
+    move: ({ session_id }: Reply, move: object, init?: RequestInit) =>
+      call('action', { session_id, ...move }, init),
+    balance: () => world.store.use(credits).balance(login.account),
+  }
+}
+
+const truthOf = ({ messages }: Reply) =>
+  soups.find(({ scenario }) => scenario === messages[0]?.scenario)?.truth ?? ''
+
+function lifeMove({ messages }: Reply) {
+  const ways = messages.at(-1)?.node_options as { label: string }[] | undefined
+  return ways ? { action: 'node', text: ways[0]?.label } : { action: 'finalize' }
+}
+
+test.each<[string, object, (reply: Reply) => object]>([
+  ['turtle', {}, () => ({ text: '和天气有关吗' })],
+  ['twenty', {}, () => ({ text: '它会飞吗' })],
+  [
+    'twenty',
+    { mode: 'ai_guess' },
+    ({ options }) => (options[0]?.id === 'secret' ? { text: '河马' } : { action: 'no' }),
+  ],
+  ['story', { seed: 'cat' }, () => ({ text: '他打开纸条，上面只画着一扇蓝色的门。' })],
+  ['adventure', {}, () => ({ action: 'bold' })],
+  ['adventure', { world: 'flat' }, () => ({ text: '到处找找' })],
+  ['lifesim', { mode: 'together', world: 'ancient' }, lifeMove],
+])('%s %o is played to its end without a model, and the books add up', async (game, options, next) => {
+  const { start, move, balance, call } = table()
+  let reply = await start(game, options)
+  let moves = 0
+  for (; !reply.finished; moves++) {
+    expect(reply.success).toBe(true)
+    expect(moves).toBeLessThan(22)
+    reply = await move(reply, next(reply))
+  }
+  const result = reply.messages.at(-1)
+  const spent = (game === 'lifesim' ? 8 : 2) + moves
+  expect(result).toMatchObject({ type: 'result', game, spent })
+  expect(Number(result?.points) > 0).toBe(result?.won)
+  expect(balance()).toBe(100 - spent + Number(result?.points))
+  expect(await move(reply, next(reply))).toMatchObject({ status: 409 })
+  expect(await call('pending')).toMatchObject({ sessions: [] })
+  expect(await call('stats')).toMatchObject({
+    stats: { total: { played: 1 }, by_agent: [{ agent_id: 'lin' }] },
+  })
+})
+
+test('every written puzzle is solved by its truth, pays only once, and five wins open hell', async () => {
+  const { start, move, balance } = table()
+  const solve = async (difficulty: string) => {
+    const game = await start('turtle', { difficulty })
+    expect(JSON.stringify(game)).not.toContain(truthOf(game))
+    return (await move(game, { text: truthOf(game) })).messages.at(-1)
+  }
+  expect(await start('lifesim', { difficulty: 'hell' })).toMatchObject({ success: false })
+  for (const { difficulty } of soups)
+    expect(await solve(difficulty)).toMatchObject({ won: true, points: 10, dex: { new: true } })
+  const before = balance()
+  expect(await solve('easy')).toMatchObject({ won: true, dex: { total: 6, new: false } })
+  expect(balance()).toBe(before)
+  expect(await start('lifesim', { difficulty: 'hell' })).toMatchObject({ success: true })
+})
+
+test.each(categories)('the character guesses a $id from honest answers', async ({ id, things, traits }) => {
+  const { start, move } = table(500)
+  for (const thing of things) {
+    let reply = await move(await start('twenty', { mode: 'ai_guess', category: id }), { text: thing })
+    while (!reply.finished) {
+      const asked = traits.find(({ question }) => question === reply.messages.at(-1)?.text)
+      reply = await move(reply, { action: asked?.of.includes(thing) ? 'yes' : 'no' })
+      expect(reply.success).toBe(true)
+    }
+    expect(reply.messages.at(-1)).toMatchObject({ won: false, reason: 'solved' })
+  }
+})
+
+test('a repeated move is played once; a refused one and one without credits cost nothing', async () => {
+  const { start, move, balance } = table(4)
+  const life = await start('lifesim')
+  for (const cheat of [
+    { alloc: { luck: 11 } },
+    { alloc: { luck: 15, wealth: -5 } },
+    { talent_ids: ['wings'] },
+  ])
+    expect(await move(life, { action: 'finalize', ...cheat })).toMatchObject({ status: 400 })
+  expect(balance()).toBe(1)
+
+  const send = () =>
+    move(life, { action: 'finalize', alloc: { luck: 10 } }, { headers: { 'Idempotency-Key': 'move-1' } })
+  const first = await send()
+  expect(await send()).toEqual(first)
+  expect(await move(life, lifeMove(first))).toMatchObject({ success: false, need_credits: true })
+  expect(balance()).toBe(0)
+})
+
+test('a game survives a restart, and only its owner can continue it', async () => {
+  const { start, move, service, settings, login, browser, logIn } = table()
+  const game = await start('turtle')
+  const clue = await move(game, { action: 'clue' })
+  const body = { session_id: game.session_id }
+  expect(await browser(logIn())('/api/games-text/continue', body)).toMatchObject({ status: 404 })
+
+  const store = new Store(settings.dataFolder)
+  const response = await createApp({ ...service, store }).request(
+    'http://127.0.0.1:8080/api/games-text/continue',
+    {
+      method: 'POST',
+      headers: { ...login.headers, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    },
+  )
+  store.close()
+  expect(await response.json()).toMatchObject({
+    agent_id: 'lin',
+    messages: [...game.messages, ...clue.messages],
+    state: { asks_left: 19, verifies: 1 },
+    spent: 3,
+  })
+})
+
+test('a model judges free text; its nonsense is free, and of two moves at once one counts', async () => {
+  const { peer, environment } = await testPeer()
+  const { start, move, balance } = table(100, environment)
+  peer.onMessage(/是晴天吗/, { content: '{"verdict":"no","solved":false,"remark":"再想想。"}' })
+  peer.onMessage(/./, { content: '{"verdict":"maybe"}' })
+  const game = await start('turtle')
+  expect(await move(game, { text: '有人说谎吗' })).toMatchObject({ status: 502 })
+  expect(balance()).toBe(98)
+
+  const both = await Promise.all([1, 2].map(() => move(game, { text: '是晴天吗' })))
+  expect(both.filter(({ success }) => success)).toMatchObject([
+    { messages: [{ role: 'user' }, { text: '不是。再想想。' }], state: { q_count: 1 } },
+  ])
+  expect(balance()).toBe(97)
+})

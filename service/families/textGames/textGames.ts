@@ -1,0 +1,273 @@
+import { randomUUID } from 'node:crypto'
+import { type Context, Hono } from 'hono'
+import * as v from 'valibot'
+import {
+  lifeAttributes,
+  MAX_MOVE_LENGTH,
+  type PendingAiGame,
+  type TextGameId,
+  textGames,
+} from '../../../contract/textGames.ts'
+import { engines } from '../../engines/engines.ts'
+import { loggedIn } from '../../guards/authentication.ts'
+import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
+import { Refusal } from '../../guards/refusal.ts'
+import { paidWork, type RequestBill } from '../../money/paidWork.ts'
+import { seededRandom } from '../../random.ts'
+import type { Service } from '../../service.ts'
+import type { StoredCharacter } from '../../store/characterRecord.ts'
+import { characters } from '../../store/characters.ts'
+import { type StoredGame, textGameRecords } from '../../store/textGames.ts'
+import { usage } from '../../store/usage.ts'
+import { systemPromptFor } from '../../writer/prompt.ts'
+import { conversations } from '../chat/conversations.ts'
+import { adventure } from './adventure.ts'
+import { type Ending, entryOf, type Game, type GameContext, type Message } from './game.ts'
+import { lifesim } from './lifesim.ts'
+import { statisticsOf } from './statistics.ts'
+import { story } from './story.ts'
+import { turtle } from './turtle.ts'
+import { twenty } from './twenty.ts'
+
+const OPENING_PRICE = 2
+const MOVE_PRICE = 1
+const WINS_FOR_HELL = 5
+const RESUMABLE_MS = 7 * 24 * 60 * 60 * 1000
+
+const games: Record<TextGameId, Game> = { turtle, twenty, story, adventure, lifesim }
+
+const id = v.pipe(v.string(), v.maxLength(200))
+const gameId = v.picklist(textGames.map((game) => game.id))
+const option = v.optional(id)
+const Start = v.object({
+  agent_id: id,
+  game: gameId,
+  challenge10: v.optional(v.boolean(), false),
+  ...v.entriesFromList(['mode', 'difficulty', 'world', 'role_card', 'category', 'seed', 'tone'], option),
+})
+const Action = v.object({
+  session_id: id,
+  action: v.optional(id, ''),
+  text: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(MAX_MOVE_LENGTH)), ''),
+  alloc: v.optional(v.record(v.picklist(lifeAttributes), v.pipe(v.number(), v.integer(), v.minValue(0)))),
+  talent_ids: v.optional(v.array(id)),
+})
+
+export function textGameRoutes(service: Service) {
+  const { store } = service
+  const records = store.use(textGameRecords)
+  const partners = store.use(characters)
+  const pay = paidWork(service)
+  const routes = new Hono().use(loggedIn)
+  const oldest = () => service.now() - RESUMABLE_MS
+
+  const winsToHell = (account: number) =>
+    Math.max(0, WINS_FOR_HELL - records.results(account).filter(({ is_won }) => is_won).length)
+
+  function sessionOf(account: number, sessionId: string) {
+    const session = records.find(account, sessionId, oldest())
+    const character = session && partners.byId(session.character_id)
+    if (!session || !character) throw new Refusal(404, '这局已经过期了')
+    return { session, character }
+  }
+
+  /** Chance is seeded by the move, so that sending a failed move again doesn't roll the dice anew. */
+  function contextOf(character: StoredCharacter, game: TextGameId, seed: string): GameContext {
+    const { account } = character
+    const scene = conversations(service).sceneOf(character, [])
+    const persona = systemPromptFor({
+      ...scene,
+      writingRules: '你正在和对方玩文字游戏。保持你的口吻，只按要求输出 JSON。',
+    })
+    return {
+      characterName: character.name,
+      random: seededRandom(seed),
+      past: records.results(account).filter((result) => result.game === game),
+      ask: (schema, prompt, fallback) =>
+        engines(service).json(schema, {
+          account,
+          purpose: 'text-game',
+          messages: [
+            { role: 'system', content: persona },
+            { role: 'user', content: prompt },
+          ],
+          fallback,
+        }),
+    }
+  }
+
+  const billOf = (c: Context, price: number, note: string, { name }: StoredCharacter): RequestBill => ({
+    price,
+    category: 'game',
+    note,
+    role: name,
+    whenShort: (short) => c.json({ ...short, success: false, need_credits: true }, 403),
+  })
+
+  function replyOf(session: StoredGame, messages: Message[]) {
+    const { state, options, input_hint } = games[session.game].view(JSON.parse(session.state))
+    const finished = session.is_finished === 1
+    return {
+      success: true,
+      session_id: session.id,
+      messages,
+      state,
+      options: finished ? [] : options,
+      input_hint,
+      finished,
+      spent: session.spent,
+      balance: pay.balance(session.account_id),
+    }
+  }
+
+  /** Pays the reward, records the result and gives its card. Runs in the transaction of the last move. */
+  function settle(
+    { account_id: account, game }: StoredGame,
+    character: StoredCharacter,
+    spent: number,
+    ending: Ending,
+  ): Message {
+    const { won, bonus = 0, isReplay, record, card } = ending
+    const reward = won ? games[game].reward + bonus : 0
+    const points = isReplay ? Math.min(reward, spent) : reward
+    const note = `${entryOf(textGames, game).name} 获胜`
+    if (points > 0) pay.give(account, points, { category: 'game', note, role: character.name })
+    const now = service.now()
+    records.addResult(account, {
+      ...record,
+      game,
+      character_id: character.id,
+      is_won: Number(won),
+      ended_at: now,
+    })
+    store.use(usage).count(account, 'game', now)
+    return { ...card, type: 'result', game, won, points, spent }
+  }
+
+  routes.get('/list', (c) => c.json({ success: true, games: textGames }))
+
+  routes.get('/options', (c) => {
+    const { game } = checkedQuery(c, v.object({ game: gameId }), { error: '没有这个游戏' })
+    const missing = winsToHell(c.get('account'))
+    return c.json({
+      success: true,
+      options: games[game].options,
+      cost: {
+        open: games[game].openingPrice?.({ mode: 'me' }) ?? OPENING_PRICE,
+        call: MOVE_PRICE,
+        win: games[game].reward,
+      },
+      hell_unlocked: missing === 0,
+      hell_need: missing,
+    })
+  })
+
+  routes.get('/pending', (c) => {
+    const sessions = records.pending(c.get('account'), oldest()).map((session): PendingAiGame => {
+      const { name, emoji } = entryOf(textGames, session.game)
+      return {
+        session_id: session.id,
+        game: session.game,
+        game_label: name,
+        emoji,
+        agent_name: partners.byId(session.character_id)?.name ?? '',
+        progress: games[session.game].view(JSON.parse(session.state)).progress,
+        spent: session.spent,
+      }
+    })
+    return c.json({ success: true, sessions })
+  })
+
+  routes.get('/stats', (c) => c.json({ success: true, stats: statisticsOf(service, c.get('account')) }))
+
+  routes.post('/start', async (c) => {
+    const account = c.get('account')
+    const { agent_id, game: name, challenge10, ...asked } = await checkedBody(c, Start)
+    const character = partners.findCharacter(account, agent_id)
+    if (!character) throw new Refusal(404, '没有这个角色')
+    const game = games[name]
+    const chosen = Object.fromEntries(
+      Object.entries(game.options).map(([group, entries]) => [
+        group,
+        entryOf(entries, asked[group as keyof typeof asked] ?? entries[0]?.id).id,
+      ]),
+    )
+    if (chosen.difficulty === 'hell' && winsToHell(account) > 0)
+      throw new Refusal(403, `地狱难度还差 ${winsToHell(account)} 场胜利解锁`)
+
+    const price = game.openingPrice?.(chosen) ?? OPENING_PRICE
+    const sessionId = randomUUID()
+    return pay.json(
+      c,
+      billOf(c, price, `${entryOf(textGames, name).name} 开局`, character),
+      () => game.open(chosen, contextOf(character, name, sessionId), challenge10),
+      ({ state, messages }) => {
+        if (!partners.byId(character.id)) throw new Refusal(404, '没有这个角色')
+        const session: StoredGame = {
+          id: sessionId,
+          account_id: account,
+          character_id: character.id,
+          game: name,
+          state: JSON.stringify(state),
+          messages: JSON.stringify(messages),
+          moves: 0,
+          spent: price,
+          is_finished: 0,
+          played_at: service.now(),
+        }
+        records.expire(account, oldest())
+        records.add(session)
+        return { ...replyOf(session, messages), cost: price }
+      },
+    )
+  })
+
+  routes.post('/continue', async (c) => {
+    const { session_id } = await checkedBody(c, v.object({ session_id: id }))
+    const { session, character } = sessionOf(c.get('account'), session_id)
+    return c.json({
+      ...replyOf(session, JSON.parse(session.messages)),
+      game: session.game,
+      game_label: entryOf(textGames, session.game).name,
+      agent_id: character.key,
+    })
+  })
+
+  routes.post('/action', async (c) => {
+    const account = c.get('account')
+    const { session_id, ...move } = await checkedBody(c, Action)
+    const { session, character } = sessionOf(account, session_id)
+    if (session.is_finished) throw new Refusal(409, '这局已经结束了')
+    const price = move.action === 'giveup' ? 0 : MOVE_PRICE
+    const state: unknown = JSON.parse(session.state)
+    return pay.json(
+      c,
+      billOf(c, price, entryOf(textGames, session.game).name, character),
+      () =>
+        games[session.game].play(
+          state,
+          move,
+          contextOf(character, session.game, `${session.id}/${session.moves}`),
+        ),
+      ({ messages, ending }) => {
+        // The character may have been deleted, and the game with it, while the model was answering
+        sessionOf(account, session_id)
+        const spent = session.spent + price
+        const added = ending ? [...messages, settle(session, character, spent, ending)] : messages
+        const earlier = (JSON.parse(session.messages) as Message[]).filter(({ type }) => type !== 'config')
+        const next: StoredGame = {
+          ...session,
+          state: JSON.stringify(state),
+          messages: JSON.stringify([...earlier, ...added]),
+          spent,
+          is_finished: ending ? 1 : 0,
+          played_at: service.now(),
+        }
+        if (!records.advance(next)) throw new Refusal(409, '这局刚刚走了另一步，回大厅再继续吧')
+        return replyOf(next, added)
+      },
+    )
+  })
+
+  return routes
+}
