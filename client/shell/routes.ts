@@ -1,7 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Stands in for a screen that isn't built yet. */
-const placeholder = () => import('./PlaceholderPage.vue')
 const accountSettings = () => import('../account/AccountSettings.vue')
 
 /** Every screen and its address. Each is loaded on its first visit: `component: () => import('../home/HomePage.vue')`. */
