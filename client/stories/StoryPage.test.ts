@@ -64,6 +64,15 @@ test.each([
   expect(texts()).toEqual(['上船', '旧的回答'])
 })
 
+test('a turn that fails takes back the state it had shown, and keeps the echo', async () => {
+  const { page, wait, texts } = await openStory(() =>
+    dataLines([{ type: 'state', state: { scene: '江心' } }, { type: 'error' }]),
+  )
+  await page.sendTurn('看')
+  await wait(100)
+  expect([page.state.story?.state?.scene, texts()?.at(-1)]).toEqual(['渡口', '看'])
+})
+
 test('the back key closes one thing at a time, and gives up at the list', async () => {
   const { page } = await openStory(() => dataLines([]))
   Object.assign(page.panels, { state: true, functions: true })

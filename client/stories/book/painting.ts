@@ -1,4 +1,4 @@
-// Tools for painting the book's textures on 2D canvases.
+// Tools for painting on 2D canvases: the book's textures, covers and the share card.
 
 export type Pen = CanvasRenderingContext2D
 export type Area = [x: number, y: number, width: number, height: number]

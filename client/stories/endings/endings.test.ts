@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
+import { wrapLines } from '../book/painting.ts'
 import { provideStoryPage } from '../page/useStoryPage.ts'
-import { wrapCanvasText } from './shareCard.ts'
 
 const memento = { name: '船票', story: '渡船', ch: 5, excerpt: '', era: '', place: '' }
 
@@ -53,5 +53,6 @@ test('a vote lights up at once and is taken back when it fails', async () => {
 })
 
 test('the share card breaks lines by width and at newlines, never within a character', () => {
-  expect(wrapCanvasText('ab🌙c\n\nd', 3, (line) => line.length)).toEqual(['ab', '🌙c', '', 'd'])
+  const pen = { measureText: (line: string) => ({ width: line.length }) as TextMetrics }
+  expect(wrapLines(pen, 'ab🌙c\n\nd', 3)).toEqual(['ab', '🌙c', '', 'd'])
 })

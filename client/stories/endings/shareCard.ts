@@ -1,5 +1,6 @@
 // The picture by which a story is shared. It leaves the app, so its colours don't follow the theme.
 import type { StoryRecord } from '../../../contract/story.ts'
+import { wrapLines } from '../book/painting.ts'
 import { firstCharacters } from './mementos.ts'
 
 const WIDTH = 1080
@@ -7,19 +8,6 @@ const HEIGHT = 1440
 const LEFT = 90
 const TEXT_WIDTH = 900
 const MOST_LINES = 12
-
-export function wrapCanvasText(text: string, maxWidth: number, widthOf: (line: string) => number) {
-  const lines: string[] = []
-  let line = ''
-  for (const character of text) {
-    if (character === '\n' || (line && widthOf(line + character) > maxWidth)) {
-      lines.push(line)
-      line = ''
-    }
-    if (character !== '\n') line += character
-  }
-  return line ? [...lines, line] : lines
-}
 
 /** A PNG data URL. Throws where the platform can't draw. */
 export function shareCardOf({ title, progress, state, turns }: StoryRecord) {
@@ -57,11 +45,7 @@ export function shareCardOf({ title, progress, state, turns }: StoryRecord) {
 
   setType('rgba(255, 255, 255, .84)', '400 36px')
   const excerpt = turns.findLast(({ role }) => role === 'narration')?.text || '故事刚刚开始。'
-  const lines = wrapCanvasText(
-    firstCharacters(excerpt, 240),
-    TEXT_WIDTH,
-    (line) => pen.measureText(line).width,
-  )
+  const lines = wrapLines(pen, firstCharacters(excerpt, 240), TEXT_WIDTH)
   for (const [index, line] of lines.slice(0, MOST_LINES).entries()) pen.fillText(line, LEFT, 540 + 62 * index)
 
   setType('rgba(255, 255, 255, .32)', '400 26px')

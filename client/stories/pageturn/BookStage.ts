@@ -22,6 +22,7 @@ export interface Passage {
 const sides = ['left', 'right'] as const
 const LABEL_INSET = 28
 const LABEL_MARGIN = 12
+const LEAST_BLOCK_STEP = 0.25
 
 /** The outline of a page block, with its two outer corners cut. */
 function bevel(side: Side, width: number): string {
@@ -38,6 +39,8 @@ export class BookStage {
   private shown: SpreadView = { left: undefined, right: undefined }
   /** Where the pages begin in the book, as last laid out. */
   private pagesLeft = 0
+  /** As last drawn. */
+  private readonly blockWidths = { left: 0, right: 0 }
 
   constructor(state: BookState, document: Document) {
     this.state = state
@@ -80,6 +83,7 @@ export class BookStage {
     }
     this.decorateCells()
     this.pages.placeAll()
+    this.draw()
     setStyles(label, { ...bookTransform(options.binding), transformOrigin: '50% 50%' })
   }
 
@@ -117,7 +121,12 @@ export class BookStage {
     this.elements.stage.style.transform = shift ? `translateX(${px(shift)})` : ''
     const before = state.stacksAt(from)
     const after = state.stacksAt(to)
-    for (const side of sides) this.drawBlock(side, mix(before[side], after[side], progress))
+    for (const side of sides) {
+      const width = mix(before[side], after[side], progress)
+      // A block is a few pixels wide: on most frames of a turn it wouldn't look any different
+      if (!passage || Math.abs(width - this.blockWidths[side]) >= LEAST_BLOCK_STEP)
+        this.drawBlock(side, width)
+    }
   }
 
   setFlag(name: 'turning' | 'dragging', isOn: boolean) {
@@ -169,6 +178,7 @@ export class BookStage {
   private drawBlock(side: Side, width: number) {
     const { stack, handle } = this.elements[side]
     const { state } = this
+    this.blockWidths[side] = width
     const beside = (size: number, isShown: boolean) => ({
       display: isShown ? 'block' : 'none',
       left: px(this.pagesLeft + (side === 'left' ? -size : state.pagesWidth)),

@@ -41,6 +41,8 @@ export abstract class BaseSheet implements TurningSheet {
     this.shading = shading
     this.root = makeElement(document, 'grabfold-sheet', {
       zIndex: '3',
+      // The bands change their size in every frame; the layout that follows ends here
+      contain: 'size layout',
       pointerEvents: 'none',
       display: 'none',
     })

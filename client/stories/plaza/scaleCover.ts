@@ -1,3 +1,5 @@
+import { drawCoverCrop } from '../book/painting.ts'
+
 const WIDTH = 720
 const HEIGHT = 960
 
@@ -7,24 +9,10 @@ export async function scaleCover(file: Blob) {
   try {
     const picture = Object.assign(new Image(), { src: address })
     await picture.decode().catch(() => Promise.reject(new Error('image decode failed')))
-    const { naturalWidth, naturalHeight } = picture
-    const scale = Math.max(WIDTH / naturalWidth, HEIGHT / naturalHeight)
-    const width = WIDTH / scale
-    const height = HEIGHT / scale
     const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT })
     const pen = canvas.getContext('2d')
     if (!pen) throw new Error('No 2D canvas')
-    pen.drawImage(
-      picture,
-      (naturalWidth - width) / 2,
-      (naturalHeight - height) / 2,
-      width,
-      height,
-      0,
-      0,
-      WIDTH,
-      HEIGHT,
-    )
+    drawCoverCrop(pen, picture, [0, 0, WIDTH, HEIGHT])
     return canvas.toDataURL('image/jpeg', 0.82)
   } finally {
     URL.revokeObjectURL(address)

@@ -2,7 +2,7 @@
 import { idOf, listOf, numberOf, oneOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { storyKinds } from '../../../contract/storyPlaza.ts'
 import { DAY_MS } from '../../kit/time.ts'
-import { coverAddress, pickStoryCover, resolveStoryCover, storyCoverMap } from '../plazaCovers.ts'
+import { coverAddress, pickStoryCover, presetCover, resolveStoryCover } from '../plazaCovers.ts'
 import { seedFanficBooks } from './seedBooks.ts'
 import type { ShelfBook, ShelfKind } from './shelfBook.ts'
 
@@ -29,8 +29,6 @@ function commonFields(record: Record<string, unknown>, intro: unknown, flow: unk
   }
 }
 
-const mappedCover = (id: string) => (Object.hasOwn(storyCoverMap, id) ? storyCoverMap[id] : undefined)
-
 function presetBook(preset: unknown): ShelfBook {
   const record = recordOf(preset)
   const fields = commonFields(record, record.story_intro, record.story_flow)
@@ -41,7 +39,7 @@ function presetBook(preset: unknown): ShelfBook {
     source: 'official',
     badge,
     tags: cleanList([badge]),
-    cover: mappedCover(fields.id) ?? textOf(record.cover),
+    cover: presetCover(fields.id) || textOf(record.cover),
   }
 }
 
@@ -76,7 +74,7 @@ const seedBooks = seedFanficBooks.map(
     kind: 'fanfic',
     source: 'seed',
     badge: '可续写',
-    cover: mappedCover(seed.id),
+    cover: presetCover(seed.id),
   }),
 )
 

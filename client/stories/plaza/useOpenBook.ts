@@ -1,10 +1,10 @@
 import { type Ref, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { textOf } from '../../../contract/fields.ts'
-import { tabStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { pickAmbientScene } from '../ambient/ambientScenes.ts'
+import { leavePassage } from '../fanficHandoff.ts'
 import { rememberPlazaStoryId } from '../plazaStoryIds.ts'
 import { refusalText, storyClient } from '../storyClient.ts'
 import { canDraw3d } from './bookFrame.ts'
@@ -14,7 +14,6 @@ import type { ShelfBook } from './shelfBook.ts'
 import { cleanList, coverOf } from './shelves.ts'
 import { usePreviewBook } from './usePreviewBook.ts'
 
-const FANFIC_HANDOFF_KEY = 'rerev_fanfic_prefix_v1'
 const notOpened = '没打开，再试一次'
 
 const lacksText = ({ source, kind, content }: ShelfBook) =>
@@ -73,7 +72,7 @@ export function useOpenBook(flight: { origin: Ref<Box | undefined>; removeFlying
   async function handOverFanfic(book: ShelfBook) {
     const whole = lacksText(book) ? await loadText(book) : book
     if (!whole) return
-    tabStorage.setJson(FANFIC_HANDOFF_KEY, { title: whole.title, text: whole.content ?? '' })
+    leavePassage(whole.title, whole.content ?? '')
     preview.closeOpenBook()
     await router.push('/story?mode=fanfic')
   }

@@ -1,7 +1,7 @@
 import { type InjectionKey, inject, onMounted, onScopeDispose, provide, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { useTimeout } from '../../kit/useTimeout.ts'
 import { useNightLock } from '../useNightLock.ts'
+import { useTopBarHeight } from '../useTopBarHeight.ts'
 import { type BlankBookForm, freshForm } from './blankForm.ts'
 import { playPageClose } from './pageSounds.ts'
 import type { ShelfBook, ShelfKind } from './shelfBook.ts'
@@ -11,13 +11,9 @@ import { useFlyingBook } from './useFlyingBook.ts'
 import { useOpenBook } from './useOpenBook.ts'
 import { useShelves } from './useShelves.ts'
 
-function syncTopbarHeight() {
-  const height = Math.round(document.querySelector('.page-topbar')?.getBoundingClientRect().height ?? 0)
-  if (height > 0) document.documentElement.style.setProperty('--spz-topbar-h', `${height}px`)
-}
-
 function createStoryPlaza() {
   useNightLock('storyplaza')
+  useTopBarHeight('--spz-topbar-h')
   const router = useRouter()
   const entrance = useDoor()
   const shelves = useShelves()
@@ -26,7 +22,6 @@ function createStoryPlaza() {
   const lift = useBookLift(book.isTaking, book.openShelfBook)
   /** Set while the blank book is open. */
   const blankForm = ref<BlankBookForm>()
-  const barSettled = useTimeout()
 
   function openBlankBook(kind: ShelfKind, tap: Event) {
     if (book.isTaking.value) return
@@ -62,15 +57,9 @@ function createStoryPlaza() {
 
   onMounted(() => {
     void shelves.loadShelves()
-    syncTopbarHeight()
-    barSettled.start(260, syncTopbarHeight)
-    window.addEventListener('resize', syncTopbarHeight)
     window.addEventListener('keydown', leaveByEscape)
   })
-  onScopeDispose(() => {
-    window.removeEventListener('resize', syncTopbarHeight)
-    window.removeEventListener('keydown', leaveByEscape)
-  })
+  onScopeDispose(() => window.removeEventListener('keydown', leaveByEscape))
 
   return {
     ...entrance,

@@ -16,7 +16,7 @@ import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
 /** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
 export type TurnResult = 'done' | 'failed' | 'broken' | 'left'
 
-export function useTurnStream({ state, panels, joined, patchStory, scrollToEnd }: StoryCore) {
+export function useTurnStream({ state, panels, joined, transcript, patchStory, scrollToEnd }: StoryCore) {
   const isTypewriterOn = ref(true)
   /** The entry being revealed. Its text so far is kept apart, so that a character redraws one entry only. */
   const revealing = shallowRef<StoryTurn>()
@@ -44,7 +44,8 @@ export function useTurnStream({ state, panels, joined, patchStory, scrollToEnd }
     },
     show(turn, shown, count) {
       revealedText.value = shown
-      if (count % 2 === 0) scrollToEnd()
+      // At its end the transcript follows the growing text by itself, without a forced layout
+      if (count % 2 === 0 && !transcript.isNearEnd.value) scrollToEnd()
       if (isTypewriterOn.value && turn.role === 'narration') typewriterClick()
     },
     finish() {
@@ -146,10 +147,13 @@ export function useTurnStream({ state, panels, joined, patchStory, scrollToEnd }
     return reply
   }
 
-  /** A failed rewrite has taken the old answer off the screen, and the service still holds it. */
-  async function readAgain(id: string, signal: AbortSignal) {
+  /**
+   * The service stores a turn whole or not at all, so after a failure the screen may show what never happened: props
+   * spent, or no answer where a rewrite left the old one. Only a rewrite gets its transcript back; else the echo stays.
+   */
+  async function readAgain(id: string, isRewrite: boolean, signal: AbortSignal) {
     const story = await storyClient.read(id).catch(() => undefined) // The failure has been told already
-    if (story && !signal.aborted) patchStory(story, id)
+    if (story && !signal.aborted) patchStory(isRewrite ? story : { state: story.state }, id)
   }
 
   async function sendTurn(
@@ -180,7 +184,8 @@ export function useTurnStream({ state, panels, joined, patchStory, scrollToEnd }
     const { hasText, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
-    if (problem && isRewrite) afterReveal = () => readAgain(story.id, signal)
+    if (problem && (isRewrite || state.story?.state !== story.state))
+      afterReveal = () => readAgain(story.id, isRewrite, signal)
     waitTimer.stop()
     state.isWaiting = false
     isStreamDone = true

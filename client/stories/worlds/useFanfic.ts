@@ -1,15 +1,12 @@
 // Continuing a pasted passage.
 import { reactive } from 'vue'
 import type { Difficulty } from '../../../contract/story.ts'
-import { tabStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { takePassage } from '../fanficHandoff.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import type { StoryWays } from '../page/useOpenStory.ts'
-import { texts } from '../records.ts'
 import { storyClient } from '../storyClient.ts'
 
-/** The story plaza leaves a title and a passage here. */
-const HANDOFF_KEY = 'rerev_fanfic_prefix_v1'
 const MOST_MEMBERS = 6
 const PREMISE_END = 300
 const DETAIL_END = 900
@@ -40,8 +37,7 @@ export function useFanfic({ state, joined }: StoryCore, { showView, startStory }
   const form = reactive(emptyForm())
 
   joined.openFanficForm = () => {
-    Object.assign(form, emptyForm(), texts(tabStorage.json(HANDOFF_KEY), 'title', 'text'))
-    tabStorage.remove(HANDOFF_KEY)
+    Object.assign(form, emptyForm(), takePassage())
     showView('fanfic')
   }
 

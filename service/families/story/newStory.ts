@@ -8,7 +8,8 @@ import type { Service } from '../../service.ts'
 import { stories } from '../../store/stories.ts'
 import type { Outline, StoryBook } from '../../store/storyBook.ts'
 import { usage } from '../../store/usage.ts'
-import { chapterOf, entry, namesOf, openingChoices, recordOf } from './book.ts'
+import { chapterOf, entry, namesOf, openingChoices, recordOf, withCast } from './book.ts'
+import { filled, texts } from './modelFields.ts'
 import { outlinePrompt } from './prompts.ts'
 import { newGod } from './roomRules.ts'
 
@@ -40,29 +41,23 @@ export interface OutlinedMakings extends StoryMakings {
   outline: Outline
 }
 
-const words = (most: number) => v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(most))
-const few = <Item extends v.GenericSchema>(item: Item, least: number, most: number) =>
-  v.pipe(v.array(item), v.minLength(least), v.maxLength(most))
-const Ending = v.object({ title: words(24), text: words(400) })
+const Ending = v.object({ title: filled(24), text: filled(400) })
+const Chapter = v.object({
+  title: filled(24),
+  goal: filled(80),
+  locations: v.pipe(texts(4, 24), v.nonEmpty()),
+  facts: v.pipe(texts(4, 120), v.nonEmpty()),
+  crisis: filled(80),
+  flag: filled(24),
+  objects: texts(4, 24),
+})
+const Layer = v.object({ who: v.pipe(v.number(), v.integer(), v.minValue(0)), hint: filled(120) })
 const Planned = v.object({
-  opening: words(1200),
-  chapters: few(
-    v.object({
-      title: words(24),
-      goal: words(80),
-      locations: few(words(24), 1, 4),
-      facts: few(words(120), 1, 4),
-      crisis: words(80),
-      flag: words(24),
-      objects: few(words(24), 0, 4),
-    }),
-    2,
-    6,
-  ),
+  opening: filled(1500),
+  chapters: v.pipe(v.array(Chapter), v.minLength(2), v.maxLength(6)),
   endings: v.object({ good: Ending, neutral: Ending, bad: Ending }),
-  layers: v.optional(
-    few(v.object({ who: v.pipe(v.number(), v.integer(), v.minValue(0)), hint: words(120) }), 3, 3),
-  ),
+  // Only a room needs them, and can make do with the chapters' facts
+  layers: v.fallback(v.optional(v.pipe(v.array(Layer), v.minLength(3))), undefined),
 })
 
 export const makingsOf = ({
@@ -82,6 +77,8 @@ export const makingsOf = ({
   outline,
   kind: outline.layers ? 'god' : id === 'block' ? 'ensemble' : 'original',
   preset_id: id,
+  // The plaza names a book's music before it is taken, by this seed
+  ambient_seed: id,
   cover_line: tagline,
   world: { ...world, preset_id: id },
 })
@@ -102,7 +99,7 @@ export async function withOutline(
       opening: world.user_world || world.premise || world.detail || title,
     }),
   })
-  const planned = { ...makings, opening: makings.opening || opening }
+  const planned = { ...makings, opening: makings.opening || withCast(makings, opening) }
   if (makings.kind !== 'god') return { ...planned, outline }
   const truths =
     layers ?? outline.chapters.flatMap(({ facts }) => facts.slice(-1)).map((hint, who) => ({ who, hint }))

@@ -21,11 +21,11 @@ import { sendPicture } from '../image/sendPicture.ts'
 import { reviewByWords } from '../plaza/review.ts'
 import { digestStory, speakersIn } from './digest.ts'
 import { addStory, type StoryMakings, withOutline } from './newStory.ts'
+import { words } from './worldBody.ts'
 
 /** The outline is planned from the whole text; this much of it goes into the prompt of every turn. */
 const KEPT_TEXT = 4000
 
-const words = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)), '')
 const lines = (most: number, length: number) =>
   v.optional(
     v.pipe(v.array(v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(length))), v.maxLength(most)),

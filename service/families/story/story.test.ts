@@ -104,6 +104,39 @@ test('an answer that is malformed twice stores nothing and costs nothing', async
   expect([await read(), balance()]).toEqual([before, 500])
 })
 
+test("a model plans a world's outline, and its loose answers still make turns", async () => {
+  const { peer, environment } = await testPeer()
+  const chapter = {
+    title: '雪夜',
+    goal: '问{0}',
+    locations: ['门', '厅', '楼', '井', '窖'],
+    facts: ['{0}有钥匙'],
+  }
+  const ending = { title: '天亮', text: '{0}走了' }
+  const outline = {
+    opening: '{0}开了门。',
+    chapters: Array(3).fill({ ...chapter, crisis: '撬门', flag: '进了门' }),
+    endings: { good: ending, neutral: ending, bad: ending },
+    layers: [],
+  }
+  peer.onMessage(/此前/, {
+    content:
+      '{"type":"line","name":"管家","text":"请","inner":null}\n{"type":"outcome","hp":null,"summary":null,"goal_done":true}',
+  })
+  peer.onMessage(/山庄/, { content: JSON.stringify(outline) })
+  const world = { world: { premise: '雪夜的山庄' }, cast: [{ name: '管家' }] }
+  const { turn, read } = await begin('/api/story/create', world, environment)
+  expect(await read()).toMatchObject({ turns: [{ text: '管家开了门。' }], state: { goal: '问管家' } })
+  for (let round = 0; round < 9; round++) await turn({ message: '等' })
+  expect((await read()).finale?.text).toBe('管家走了')
+})
+
+test('the longest passage of the plaza can be continued', async () => {
+  const opening = '雪'.repeat(12_000)
+  const { read } = await begin('/api/story/create', { opening, world: {}, cast: [{ name: '旁白' }] })
+  expect((await read()).turns[0]?.text).toBe(opening)
+})
+
 test("another account's story can't be read", async () => {
   const { made, id } = await ferry()
   expect(await made.browser(made.logIn())(`/api/story/${id}`)).toMatchObject({ status: 404 })

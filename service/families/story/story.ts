@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { difficulties } from '../../../contract/story.ts'
+import { plazaLimits } from '../../../contract/storyPlaza.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -23,7 +24,8 @@ import { worldReading } from './worldReading.ts'
 const NewStory = v.object({
   preset_id: tag,
   title: tag,
-  opening: words(4000),
+  // A passage from the plaza arrives whole, and may be longer than what the form lets one type
+  opening: words(plazaLimits.content),
   difficulty: v.optional(v.picklist(difficulties)),
   world: v.optional(World),
   cast: v.optional(

@@ -9,25 +9,17 @@ import type {
 } from '../../../contract/story.ts'
 import type { StoryBook } from '../../store/storyBook.ts'
 import { entry } from './book.ts'
+import { cut, filled, texts } from './modelFields.ts'
 
-const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
-const list = (most: number) =>
-  v.optional(
-    v.pipe(
-      v.array(v.pipe(words(80), v.nonEmpty())),
-      v.transform((items) => items.slice(0, most)),
-    ),
-    [],
-  )
-const change = v.optional(v.pipe(v.number(), v.finite(), v.transform(Math.round)), 0)
+const change = v.nullish(v.pipe(v.number(), v.finite(), v.transform(Math.round)), 0)
 
 export const Passage = v.variant('type', [
-  v.object({ type: v.literal('narration'), text: v.pipe(words(3000), v.nonEmpty()) }),
+  v.object({ type: v.literal('narration'), text: filled(3000) }),
   v.object({
     type: v.literal('line'),
-    name: v.pipe(words(24), v.nonEmpty()),
-    text: v.pipe(words(1000), v.nonEmpty()),
-    inner: v.optional(words(300), ''),
+    name: filled(24),
+    text: filled(1000),
+    inner: cut(300),
   }),
 ])
 export type Passage = v.InferOutput<typeof Passage>
@@ -35,19 +27,19 @@ export type Passage = v.InferOutput<typeof Passage>
 /** What the writer proposes once the text is told. The rules decide how much of it holds. */
 export const Outcome = v.object({
   type: v.literal('outcome'),
-  choices: list(4),
-  scene: v.optional(words(60), ''),
-  present: list(8),
-  mood: v.optional(v.record(v.string(), words(12)), {}),
-  relations: v.optional(v.record(v.string(), change), {}),
+  choices: texts(4, 80),
+  scene: cut(60),
+  present: texts(8, 80),
+  mood: v.nullish(v.record(v.string(), cut(12)), {}),
+  relations: v.nullish(v.record(v.string(), change), {}),
   hp: change,
   mind: change,
-  gained: list(2),
-  lost: list(2),
+  gained: texts(2, 80),
+  lost: texts(2, 80),
   /** The player has learnt the chapter's next fact. */
-  learnt: v.optional(v.boolean(), false),
-  goal_done: v.optional(v.boolean(), false),
-  summary: v.optional(words(400), ''),
+  learnt: v.nullish(v.boolean(), false),
+  goal_done: v.nullish(v.boolean(), false),
+  summary: cut(400),
 })
 export type Outcome = v.InferOutput<typeof Outcome>
 

@@ -33,3 +33,14 @@ test("a model's reading is made to fit the wizard", async () => {
     cast: [{ name: '名'.repeat(8), avatar: '', secret: '' }],
   })
 })
+
+test('a model proposes people for a world', async () => {
+  const { peer, environment } = await testPeer()
+  const cast = [{ name: '老顾', role: '守塔人', secret: null }]
+  peer.onMessage(/灯塔/, { content: JSON.stringify({ cast, player: { role: '孙女' } }) })
+  expect(await caller(environment)('/api/story/cast', { world: { user_world: text } })).toMatchObject({
+    count: 1,
+    cast: [{ name: '老顾', secret: '' }],
+    player: { name: '', role: '孙女' },
+  })
+})

@@ -18,6 +18,7 @@ import {
   weatherHints,
 } from '../../seeds/stories/worldHints.ts'
 import type { Service } from '../../service.ts'
+import { cut, filled, texts } from './modelFields.ts'
 import { tag, World, words } from './worldBody.ts'
 
 const SHORTEST_DESCRIPTION = 30
@@ -25,13 +26,6 @@ const SHORTEST_DESCRIPTION = 30
 const Description = v.object({ text: words(4000), title_hint: tag })
 const CastRequest = v.object({ world: World })
 
-/** A model's text that runs too long is cut, so that it fits the wizard's fields and the request that creates the story. */
-const cut = (most: number) =>
-  v.pipe(
-    v.nullish(v.string(), ''),
-    v.transform((text) => Array.from(text.trim()).slice(0, most).join('')),
-  )
-const filled = (most: number) => v.pipe(cut(most), v.nonEmpty())
 const avatar = v.fallback(v.pipe(v.string(), v.maxLength(16), v.emoji()), '')
 
 const people = {
@@ -62,10 +56,7 @@ const Reading = v.object({
   weather: cut(24),
   rule: cut(100),
   hook: cut(200),
-  textures: v.pipe(
-    v.nullish(v.array(cut(12)), []),
-    v.transform((textures) => textures.filter(Boolean).slice(0, 2)),
-  ),
+  textures: texts(2, 12),
   // Left empty, the client picks the scene from the other tags
   ambient_scene: v.fallback(v.picklist([...ambientSceneKeys, '']), ''),
   cast_reason: cut(100),
