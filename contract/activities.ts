@@ -144,7 +144,7 @@ function tierOf(value: unknown) {
   return fields && { key: idOf(fields.key), reward: numberOf(fields.reward) }
 }
 
-export function taskConfigOf(value: unknown): TaskConfig | undefined {
+function taskConfigOf(value: unknown): TaskConfig | undefined {
   const fields = fieldsOf(value)
   if (!fields) return
   return {

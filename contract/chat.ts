@@ -174,7 +174,7 @@ function giftBoxOf(value: unknown): GiftBox | undefined {
 }
 
 /** A message as the service keeps it; undefined when nobody can tell who said it. */
-export function skillMessageOf(stored: unknown): SkillMessage | undefined {
+function skillMessageOf(stored: unknown): SkillMessage | undefined {
   const message = fieldsOf(stored)
   const role = optionalText(message?.role)
   if (!message || !role) return

@@ -8,7 +8,7 @@ export const MOST_TAGS = 8
 export const LONGEST_INTRO = 500
 export const LONGEST_COLLECTION = 30
 /** For a character's setting, appearance and backstory. */
-export const LONGEST_STORY = 20_000
+const LONGEST_STORY = 20_000
 export const plazaPrices = [0, 3] as const
 
 export const ROLES_FOLDER = 'agent-plaza'

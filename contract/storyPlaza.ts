@@ -7,7 +7,7 @@ export const storyKinds = ['original', 'fanfic', 'god', 'ensemble'] as const sat
 export const plazaLimits = { title: 24, tagline: 60, intro: 220, content: 12000, flow: 6, cast: 8, tags: 8 }
 
 export const LEAST_TEXT = 30
-export const LEAST_ROOM_TEXT = 10
+const LEAST_ROOM_TEXT = 10
 
 /** What is said about a story besides its text. */
 export interface StoryDigest {

@@ -3,7 +3,7 @@ import { useLatest } from '../kit/useLatest.ts'
 import { showToast } from '../shell/notices/notices.ts'
 import { read } from './requests.ts'
 
-export const NOT_READ = -1
+const NOT_READ = -1
 
 export const balanceText = (balance: number, unread = '—') => (balance < 0 ? unread : String(balance))
 /** A balance that isn't known yet stops nothing: the service has the last word. */

@@ -7,7 +7,7 @@ import { agentStore } from '../shell/stores/agentStore.ts'
 
 const STRANGERS = '刚认识'
 
-export function knownForText(knownSince: string | undefined, now: number) {
+function knownForText(knownSince: string | undefined, now: number) {
   if (!knownSince) return STRANGERS
   const days = Math.floor((now - new Date(knownSince).getTime()) / DAY_MS)
   return `认识${Math.max(1, days || 1)}天`

@@ -7,7 +7,7 @@ export interface PictureLimits {
 }
 
 /** Width and height within `side`, never enlarged. */
-export function fittingSize(width: number, height: number, side: number) {
+function fittingSize(width: number, height: number, side: number) {
   const scale = Math.min(1, side / Math.max(width, height))
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }

@@ -6,7 +6,7 @@ const LEAST_PX = 48
  * Tells a sideways swipe from a scroll: far enough, and clearly more sideways than up or down. The side is the one the
  * finger moved to.
  */
-export function swipeSide(dx: number, dy: number, least = LEAST_PX): SwipeSide | undefined {
+function swipeSide(dx: number, dy: number, least = LEAST_PX): SwipeSide | undefined {
   if (Math.abs(dx) < least || Math.abs(dx) < Math.abs(dy) * 1.5) return undefined
   return dx < 0 ? 'left' : 'right'
 }

@@ -19,7 +19,7 @@ import {
   summaryOf,
 } from './records.ts'
 
-export const sentOnce = { retries: 0 }
+const sentOnce = { retries: 0 }
 export const slowOnce = { ...slow, ...sentOnce }
 /** The same limit holds between two chunks of the stream, through the shell's watchdog. */
 const SILENCE_MS = 90_000

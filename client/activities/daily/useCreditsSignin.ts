@@ -6,7 +6,7 @@ import { accepted, replyOf, withoutBody } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 
 /** Services differ in what they call the streak and today's flag. */
-export function creditsSigninOf(reply: Fields) {
+function creditsSigninOf(reply: Fields) {
   const streak = numberOf(reply.streak) || numberOf(reply.days)
   const signedToday = Boolean(reply.checked_in_today ?? reply.signed_today ?? reply.today_checked)
   const todayReward = signedToday

@@ -12,8 +12,6 @@ export function boardOf(config: Partial<GridConfig>) {
   return { rows, cols, count: rows * cols, button: Math.floor((rows * cols - 1) / 2) }
 }
 
-export type Board = ReturnType<typeof boardOf>
-
 /** The light runs through the cells in reading order, one for each step. */
 export const cellAt = (step: number, count: number) => wrapped(Math.floor(step), count)
 

@@ -11,8 +11,6 @@ const requestPersona = raw(
   slow,
 )
 
-export type PersonaDraft = ReturnType<typeof usePersonaDraft>
-
 /** Has the service fill the form from a one-line description. */
 export function usePersonaDraft(form: AgentForm) {
   const state = reactive({ description: '', isBusy: false, error: '' })

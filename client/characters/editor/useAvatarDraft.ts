@@ -28,8 +28,6 @@ function useObjectAddress(blob: Ref<Blob | undefined>) {
   return address
 }
 
-export type AvatarDraft = ReturnType<typeof useAvatarDraft>
-
 /** The avatar of the open character: typed, cropped or generated. The latest choice wins. */
 export function useAvatarDraft(slug: Ref<string>, form: SkillForm) {
   const storedAddress = ref('')

@@ -91,7 +91,7 @@ const IDLE_MS = 300_000
 
 const oneOf = <T>(list: readonly T[], random: () => number) => list[Math.floor(random() * list.length)]
 
-export const freshMemory = (now: number): PetMemory => ({
+const freshMemory = (now: number): PetMemory => ({
   firstSeen: now,
   loginCount: 0,
   totalChats: 0,

@@ -3,7 +3,7 @@ import { shallowRef, watch } from 'vue'
 import type { PolicyDocument } from './policyDocuments.ts'
 
 /** The text of a document's page as markup that can do nothing but be read. Its heading stands in the bar already. */
-export function policyMarkup(page: string, linksLeaveApp = false): string {
+function policyMarkup(page: string, linksLeaveApp = false): string {
   const { body } = new DOMParser().parseFromString(page, 'text/html')
   for (const element of body.querySelectorAll('h1, script, style')) element.remove()
   for (const link of linksLeaveApp ? body.querySelectorAll('a') : []) {

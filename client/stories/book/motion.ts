@@ -52,7 +52,7 @@ export function advance(state: BookMotion, now: number) {
 }
 
 /** In degrees. */
-export const foldAngle = (p: number) => 180 * (1 - p)
+const foldAngle = (p: number) => 180 * (1 - p)
 
 /** The spine starts to flatten at a fold angle of 90° and is flat from 10°. */
 export function spineFlattening(p: number) {

@@ -5,8 +5,6 @@ import type { Box } from './previewRules.ts'
 
 const FLIGHT_MS = 640
 
-export type FlyingBook = ReturnType<typeof useFlyingBook>
-
 /** The blank book on its way from the shelf to the middle of the screen. */
 export function useFlyingBook() {
   const origin = shallowRef<Box>()

@@ -20,7 +20,7 @@ const daysFrom = (day: string, to: string) => (Date.parse(to) - Date.parse(day))
  * The daily check-in. After one missed day the streak is broken: a repair keeps it and is that day's check-in. After
  * more missed days a new streak begins.
  */
-export function dailyCheckin(service: Service) {
+function dailyCheckin(service: Service) {
   const days = service.store.use(checkins)
   const pay = paidWork(service)
 

@@ -6,7 +6,7 @@ import { writeFromOutline } from './outlineWriter.ts'
 import { Outcome, Passage, type Turn } from './turn.ts'
 
 /** The outermost `{…}` of a text that arrives in pieces, each as soon as it closes. Fences and commas between them are skipped. */
-export async function* objectsIn(pieces: AsyncIterable<string>): AsyncGenerator {
+async function* objectsIn(pieces: AsyncIterable<string>): AsyncGenerator {
   let text = ''
   let depth = 0
   let isQuoted = false

@@ -31,7 +31,7 @@ function isNewer(offered: string, installed: string) {
 }
 
 /** What the configured manifest offers. A failure is told in `error`. */
-export async function latestApp({ settings }: Service): Promise<UpdateCheckResult> {
+async function latestApp({ settings }: Service): Promise<UpdateCheckResult> {
   if (!settings.appManifestUrl) return noUpdate
   try {
     const offer = updateCheckResultOf(await readManifest(settings.appManifestUrl))

@@ -24,7 +24,7 @@ export function almanacTerms(now: Date) {
 }
 
 /** Local midnight of a YYYY-MM-DD date; NaN for any other text. */
-export function midnightOf(date: string) {
+function midnightOf(date: string) {
   const parts = date.split('-').map((part) => (part ? Number(part) : Number.NaN))
   const [year = 0, month = 1, day = 1] = parts
   return parts.length === 3 ? new Date(year, month - 1, day).getTime() : Number.NaN
