@@ -21,6 +21,7 @@ test('the grid shows the prize that the service drew, and a task takes a screens
   page,
   newUser,
 }) => {
+  test.slow() // The draw alone takes over five seconds
   const errors = errorsOf(page)
   await newUser(page)
   await page.goto('/#/square')

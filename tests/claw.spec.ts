@@ -6,6 +6,7 @@ test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
 /** Buys a coin at a machine whose only toy lies right under the claw, and delivers it. */
 async function deliverOnlyToy(page: Page, claim: object) {
+  test.slow() // The game advances by frames, which a busy machine draws less often
   const prize = { name: '<b>小熊', type: 'fragment', probability: 1 }
   await page.route('**/claw-config', (route) =>
     route.fulfill({ json: { success: true, config: { cost: 10 }, prizes: [prize] } }),

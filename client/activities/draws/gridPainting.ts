@@ -63,14 +63,28 @@ function paintDisc(pen: Pen, size: number) {
   })
 }
 
-function paintText(pen: Pen, size: number, text: string, font: string, { isLight }: CellColours) {
+function paintText(
+  pen: Pen,
+  size: number,
+  text: string,
+  font: string,
+  { isLight }: CellColours,
+  isOnPicture = false,
+) {
   const ink = isLight
     ? { fillStyle: '#2f2b33', shadowColor: white(0.6) }
     : { fillStyle: '#ffffff', shadowColor: 'rgba(0, 0, 0, 0.4)' }
   styled(
     pen,
     { ...ink, shadowOffsetY: 1, font: `${font} ${LABEL_FONTS}`, textAlign: 'center', textBaseline: 'middle' },
-    () => pen.fillText(text, size / 2, size / 2),
+    () => {
+      if (isOnPicture) {
+        // The ink suits the cell's colour, which a picture covers
+        Object.assign(pen, { strokeStyle: isLight ? '#ffffff' : '#2f2b33', lineWidth: 4, lineJoin: 'round' })
+        pen.strokeText(text, size / 2, size / 2)
+      }
+      pen.fillText(text, size / 2, size / 2)
+    },
   )
 }
 
@@ -90,7 +104,7 @@ function paintCell(
     paintDisc(pen, size)
     paintText(pen, size, config.button_text || '抽奖', `bold ${Math.max(13, 0.15 * size)}px`, colours)
   } else if (prize?.name) {
-    paintText(pen, size, cutName(prize.name, 5), `500 ${Math.max(11, 0.115 * size)}px`, colours)
+    paintText(pen, size, cutName(prize.name, 5), `500 ${Math.max(11, 0.115 * size)}px`, colours, !!picture)
   }
 }
 

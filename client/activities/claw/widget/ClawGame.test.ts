@@ -30,10 +30,6 @@ test.each([1, 2, 3, 8, 13, 20])('each of %i toys can be made the target and caug
   for (const { toy } of numbered(count)) {
     game.restart()
     game.setTarget(toy)
-    const entry = game.pile.find((lying) => lying.toy === toy)
-    expect(entry).toBeDefined()
-    // Neighbours may cover a toy behind or beside the first target
-    if (entry?.z !== 4) continue
     grabTarget()
     expect(game.carriedToy?.toy).toBe(toy)
   }

@@ -1,5 +1,12 @@
 // The state of a claw game, and what a player or a host can do to it between two frames.
-import { knock, layoutToyPile, type PileEntry, type SoftState, softStateOf } from './pile.ts'
+import {
+  bringWithinReach,
+  knock,
+  layoutToyPile,
+  type PileEntry,
+  type SoftState,
+  softStateOf,
+} from './pile.ts'
 import {
   approach,
   CENTRE_X,
@@ -120,11 +127,7 @@ export class ClawState {
 
   setTarget(toy: string) {
     if (!this.toys.some((known) => known.toy === toy)) return
-    if (!this.pile.some((entry) => entry.toy === toy)) {
-      // A pile holds 13 toys; one that found no room takes another's place, so that every target can be caught
-      const replaced = this.pile.find((entry) => entry.z > 1 && entry.toy !== this.target)
-      if (replaced) replaced.toy = toy
-    }
+    bringWithinReach(this.pile, toy)
     this.target = toy
     this.setVerified(false)
     this.setPhase('idle')

@@ -111,6 +111,18 @@ export function pickUnderClaw(pile: PileEntry[], x: number): number {
   return best
 }
 
+/**
+ * A toy in the back row is covered by the front row wherever the claw dives, and a pile has no room for more than 13.
+ * Such a toy takes the target's slot, so that a paid play can always be won.
+ */
+export function bringWithinReach(pile: PileEntry[], toy: string) {
+  const place = pile.find((entry) => entry.toy === toy)
+  const targetSlot = pile.find(({ z }) => z === 4)
+  if (!targetSlot || (place && pile[pickUnderClaw(pile, place.x)] === place)) return
+  if (place) place.toy = targetSlot.toy
+  targetSlot.toy = toy
+}
+
 export function softStateOf({ dropFrom, delay }: PileEntry, isLanded: boolean): SoftState {
   const still = { dx: 0, dy: 0, rot: 0, sq: 0, vdx: 0, vdy: 0, vrot: 0, vsq: 0, evy: 0 }
   return { ...still, ey: isLanded ? 0 : dropFrom, delay: isLanded ? 0 : delay, landed: isLanded }
