@@ -79,7 +79,8 @@ export function createApp(service: Service) {
 
   app.use('*', async (c, next) => {
     await next()
-    c.header('x-content-type-options', 'nosniff')
+    // Not `c.header`: at this point it would copy the response into a stream, which is far slower to send
+    c.res.headers.set('x-content-type-options', 'nosniff')
   })
   for (const path of ['/api/*', '/outside/*']) {
     app.use(path, ownPages(service))

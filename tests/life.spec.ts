@@ -1,20 +1,22 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './support.ts'
 
-/** The panel's code arrives a moment after the chat's, so the first tap may find none. */
-const openLifePanel = (page: Page) =>
-  expect(async () => {
-    await page.getByRole('button', { name: '生活', exact: true }).click({ timeout: 2000 })
-    await expect(page.getByRole('dialog', { name: '生活' })).toBeVisible({ timeout: 2000 })
-  }).toPass()
+const openLifePanel = (page: Page) => page.getByRole('button', { name: '生活', exact: true }).click()
 
 test('a life is switched on from a chat, writes a letter, and keeps its diary locked', async ({
   page,
   newUser,
 }) => {
   await newUser(page)
+  // The tap comes before the panel's code
+  let releaseCode = () => {}
+  const tapped = new Promise<void>((resolve) => {
+    releaseCode = resolve
+  })
+  await page.route('**/RootLifePanel*.js', (route) => tapped.then(() => route.continue()))
   await page.goto('/#/chat/顾砚')
   await openLifePanel(page)
+  releaseCode()
   await page.getByRole('button', { name: '去开启' }).click()
   await page.getByRole('button', { name: '开启', exact: true }).click()
   await page.getByRole('button', { name: '确认开启' }).click()

@@ -179,6 +179,8 @@ const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: (c) => refu
  * opened, Node no longer discards what a route doesn't read, and the next request on the connection is reset.
  */
 export const limitBody = createMiddleware(async (c, next) => {
+  // No route can read a body of these, and asking for one builds a whole `Request`
+  if (c.req.method === 'GET' || c.req.method === 'HEAD') return next()
   const length = c.req.header('content-length')
   if (length === undefined || c.req.header('transfer-encoding')) return limitWhileReading(c, next)
   if (c.req.path !== '/api/user/import') return Number(length) > largestBody ? refuseHugeBody(c) : next()

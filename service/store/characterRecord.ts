@@ -67,7 +67,6 @@ const common = (row: Omit<CharacterRow, 'key'>) => ({
 export function describeSkill(row: StoredSkill): StoredCharacter {
   const { occupation, appearance } = JSON.parse(row.profile) as Partial<SkillProfile>
   return {
-    ...common(row),
     kind: 'skill',
     key: row.slug,
     name: row.name || row.slug,
@@ -85,6 +84,8 @@ export function describeSkill(row: StoredSkill): StoredCharacter {
     avatar: row.avatar === '__img__' ? `/api/skills/${encodeURIComponent(row.slug)}/avatar` : row.avatar,
     voice: row.voice ? voiceOf(JSON.parse(row.voice)) : undefined,
     isOfficial: row.official === 1,
+    // Last: members written after a leading spread make the object many times slower to build
+    ...common(row),
   }
 }
 
@@ -101,7 +102,6 @@ export function describeAgent(row: AgentRow): StoredCharacter {
   }
   const details = Object.entries(sections).map(([title, text]) => text && `${title}：${text}`)
   return {
-    ...common(row),
     kind: 'agent',
     key: row.key,
     name: agent.name || row.key,
@@ -120,5 +120,6 @@ export function describeAgent(row: AgentRow): StoredCharacter {
     voice: voiceOf(agent.voice),
     isOfficial: false,
     agent: saved,
+    ...common(row),
   }
 }

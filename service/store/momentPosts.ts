@@ -55,22 +55,26 @@ export function momentPosts({ db }: Store) {
     'comments', (
       select json_group_array(json_object(
         'id', id, 'character_id', character_id, 'parent_id', parent_id, 'content', content, 'created_at', created_at
-      ) order by id) from moment_comment where post_id = post.id),
+      )) from moment_comment where post_id = post.id),
     'isPicturePending', json(iif(
       exists (select 1 from moment_task where post_id = post.id and kind = 'picture'), 'true', 'false')))`
   const pageOf = (ids: string) =>
-    db.prepare(
-      `select json_group_array(${asJson} ${order}) as posts from moment_post post where id in (${ids})`,
-    )
-  // There are only three windows, so each is one list of characters and one time
-  const isOutside = (window: string) =>
-    `(character_id in (select value from json_each(:${window})) and created_at < :${window}From)`
-  const windows = ['first', 'second', 'third']
-  const inFeed = pageOf(`
-    select id from moment_post where account_id = :account and (
-      character_id is null or character_id not in (select value from json_each(:limited))
-      or not (${windows.map(isOutside).join(' or ')}))
-    ${order} limit :limit offset :offset`)
+    db.prepare(`select json_group_array(${asJson}) as posts from moment_post post where id in (${ids})`)
+  // The condition runs for every post that an offset skips. Plain comparisons cost half as much there as a lookup in a
+  // list, so there is one statement for each number of cut-offs.
+  const feeds = new Map<number, ReturnType<typeof pageOf>>()
+  function inFeed(cutOffs: number) {
+    const shownFrom = cutOffs > 0 ? `case character_id ${'when ? then ? '.repeat(cutOffs)} else 0 end` : 0
+    const statement =
+      feeds.get(cutOffs) ??
+      pageOf(
+        `select id from moment_post where account_id = ? and created_at >= ${shownFrom} ${order} limit ? offset ?`,
+      )
+    feeds.set(cutOffs, statement)
+    return statement
+  }
+  const authors = db.prepare(`
+    select id from character where account_id = ? and exists (select 1 from moment_post where character_id = character.id)`)
   const byAuthor = pageOf(`
     select id from moment_post indexed by moment_post_by_author
     where character_id is ? and account_id = ? and created_at >= ? ${order} limit ? offset ?`)
@@ -102,22 +106,20 @@ export function momentPosts({ db }: Store) {
   )
   const roleOf = db.prepare('select role from moment_audience where post_id = ? and character_id = ?')
 
-  const parsed = (row: Record<string, unknown> | undefined): FullPost[] => JSON.parse(String(row?.posts))
-
-  function windowValues(cutOffs: CutOffs) {
-    const times = [...new Set(cutOffs.values())]
-    const values: Record<string, string | number> = { limited: JSON.stringify([...cutOffs.keys()]) }
-    for (const [place, window] of windows.entries()) {
-      values[window] = JSON.stringify([...cutOffs.keys()].filter((id) => cutOffs.get(id) === times[place]))
-      values[`${window}From`] = times[place] ?? 0
-    }
-    return values
+  /** Sorted here: an ordered aggregate opens a temporary table for each post. */
+  function parsed(row: Record<string, unknown> | undefined) {
+    const posts: FullPost[] = JSON.parse(String(row?.posts))
+    for (const { comments } of posts) comments.sort((a, b) => a.id - b.id)
+    return posts.sort((a, b) => b.is_pinned - a.is_pinned || b.created_at - a.created_at || b.id - a.id)
   }
 
   return {
     /** Pinned posts first, then the newest. */
-    feed: (account: number, cutOffs: CutOffs, limit: number, offset: number) =>
-      parsed(inFeed.get({ account, limit, offset, ...windowValues(cutOffs) })),
+    feed(account: number, cutOffs: CutOffs, limit: number, offset: number) {
+      const posting = new Set(authors.all(account).map(({ id }) => id))
+      const limited = [...cutOffs].filter(([character]) => posting.has(character))
+      return parsed(inFeed(limited.length).get(account, ...limited.flat(), limit, offset))
+    },
     byAuthor: (account: number, character: number | null, from: number, limit: number, offset: number) =>
       parsed(byAuthor.get(character, account, from, limit, offset)),
     find: (account: number, id: number): FullPost | undefined => parsed(one.get(account, id))[0],

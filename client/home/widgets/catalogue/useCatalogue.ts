@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { useTimeout } from '../../../kit/useTimeout.ts'
+import { FIRST_GRID_PAGE } from '../../launcher/grid.ts'
 import { type FunWidget, WIDS } from '../funWidgets.ts'
 import { host } from './bridge.ts'
 
@@ -24,7 +25,9 @@ export function useCatalogue() {
     if (!bridge?.pinWidget) bridge?.toast?.(`已选 ${size} · 第 ${page} 页`)
     else if (!bridge.pinWidget({ size, page: String(page), name }).ok) return
     added.value++
-    showTip(`已直接放置到桌面 · 第 ${page} 页 · ${size}`)
+    // The home screen's first page has no grid, so what is meant for it lands on the next
+    const placedOn = bridge?.pinWidget ? Math.max(FIRST_GRID_PAGE, page) : page
+    showTip(`已直接放置到桌面 · 第 ${placedOn} 页 · ${size}`)
   }
 
   function restoreAll() {
