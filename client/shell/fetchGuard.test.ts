@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { failedLoads } from '../kit/failedLoads.ts'
 import { guarded } from './fetchGuard.ts'
 import { logIn } from './testLogin.ts'
 
@@ -11,6 +12,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.runAllTimers()
   vi.useRealTimers()
+  failedLoads.clear()
   window.removeEventListener('rerev:auth-expired', expired)
 })
 

@@ -1,3 +1,4 @@
+import { failedLoads } from '../kit/failedLoads.ts'
 import { endRefusedLogin, readAuthToken } from './loginTokens.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 import { forgetUnanswered, isWrite, rememberUnanswered, writeKey } from './writeKeys.ts'
@@ -13,6 +14,14 @@ function withWriteKey(url: string, init: RequestInit) {
   const key = headers.get(KEY_HEADER) ?? writeKey(url, init)
   headers.set(KEY_HEADER, key)
   return { init: { ...init, headers }, key }
+}
+
+/** Remembers whether the service could answer a read. A failed write is reported by the screen that sent it. */
+function noteRead(url: string, init: RequestInit, hasFailed: boolean) {
+  if (isWrite(init) || !isLocalService(url)) return
+  const { pathname } = new URL(url)
+  if (hasFailed) failedLoads.add(pathname)
+  else failedLoads.delete(pathname)
 }
 
 /**
@@ -31,11 +40,13 @@ export function guarded(platformFetch: typeof fetch): typeof fetch {
     try {
       const response = await platformFetch(input, { ...init, signal: options.signal ?? controller.signal })
       if (key) forgetUnanswered(url)
+      noteRead(url, init, response.status === 500)
       const isHandled = new Headers(options.headers ?? request?.headers).get('X-Rerev-Auth-Handled')
       if (response.status === 401 && !isHandled) endRefusedLogin(url, token)
       return response
     } catch (failure) {
       if (key) rememberUnanswered(url, options, key)
+      if (!options.signal?.aborted) noteRead(url, init, true)
       throw failure
     } finally {
       clearTimeout(timer)

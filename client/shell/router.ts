@@ -1,4 +1,5 @@
 import { createRouter, createWebHashHistory, type RouteLocationNormalized } from 'vue-router'
+import { failedLoads } from '../kit/failedLoads.ts'
 import { tabStorage } from '../kit/storage.ts'
 import { blockedRoutes } from './config.ts'
 import { showToast } from './notices/notices.ts'
@@ -18,6 +19,10 @@ router.beforeEach((to, from) => {
   if (isBlocked(to.path)) return '/'
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
     tabStorage.setText(CREATE_BACK_KEY, from.fullPath)
+})
+
+router.afterEach((to, from, failure) => {
+  if (!failure && from.matched.length > 0 && to.path !== from.path) failedLoads.clear()
 })
 
 // The user stays on the current page and needs to know that the tap failed

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { type CheckinStatus, checkinStatusOf, REPAIR_COST } from '../../../contract/checkin.ts'
 import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { emptyText } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -90,7 +91,7 @@ export function useCheckin() {
   })
   const todayLine = computed(() => `今日 +${isCheckedIn.value ? status.value?.today_reward : 0}`)
   const streakLine = computed(() => {
-    if (!status.value) return '签到状态读取中'
+    if (!status.value) return emptyText('签到状态读取中')
     const next = isRepairable.value ? '已中断，可补签' : isCheckedIn.value ? '明日可继续' : '今日可签'
     return `连续签到 ${status.value.streak} 天 · ${next}`
   })

@@ -1,4 +1,5 @@
 // What the screens show of a story's state.
+
 import { oneOf } from '../../../contract/fields.ts'
 import {
   type NarrationLength,
@@ -12,6 +13,7 @@ import {
   type Verdict,
   verdicts,
 } from '../../../contract/story.ts'
+import { emptyText } from '../../kit/failedLoads.ts'
 
 const LOW = 30
 const within = (value: number, most: number) => Math.min(most, Math.max(0, value))
@@ -151,7 +153,7 @@ export const fateSlots = ({ finale, ending_plan, progress }: StoryRecord) =>
 
 export function shelfLine(stories: Pick<StorySummary, 'title' | 'chapter'>[]) {
   const [latest] = stories
-  if (!latest) return '书架还空着 · 去广场挑一本，或自己写一本'
+  if (!latest) return emptyText('书架还空着 · 去广场挑一本，或自己写一本')
   const books = new Set(stories.map(({ title }) => title.trim() || '未命名故事')).size
   return `共 ${books} 本 · ${stories.length} 册 · 上次读《${latest.title}》第 ${latest.chapter} 章`
 }

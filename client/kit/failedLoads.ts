@@ -1,0 +1,12 @@
+import { computed, shallowReactive } from 'vue'
+
+/** The paths whose last read failed since the screen was opened. The request layer fills it, the router empties it. */
+export const failedLoads = shallowReactive(new Set<string>())
+
+/** While this holds, an empty list may only be one that didn't arrive. */
+export const hasFailedLoads = computed(() => failedLoads.size > 0)
+
+export const NOT_LOADED = '暂时没能加载'
+
+/** The words for an empty list, unless nobody can tell that it is empty. */
+export const emptyText = (text: string) => (hasFailedLoads.value ? NOT_LOADED : text)
