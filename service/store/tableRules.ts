@@ -48,6 +48,7 @@ export const neverRestored = [
   'proactive_character.paid_day',
   'reply',
   'restored_id',
+  'revealed_puzzle',
   'safety_report',
   'seeded_row',
   'star_entry',

@@ -6,6 +6,8 @@ export interface StoredGame {
   account_id: number
   character_id: number
   game: TextGameId
+  /** JSON of the options that it was started with. */
+  chosen: string
   /** JSON of the game's own state. */
   state: string
   /** JSON of the messages so far. */
@@ -29,8 +31,8 @@ export interface GameResult {
 
 export function textGameRecords({ db }: Store) {
   const add = db.prepare(`
-    insert into text_game (id, account_id, character_id, game, state, messages, moves, spent, is_finished, played_at)
-    values (:id, :account_id, :character_id, :game, :state, :messages, :moves, :spent, :is_finished, :played_at)`)
+    insert into text_game (id, account_id, character_id, game, chosen, state, messages, moves, spent, is_finished, played_at)
+    values (:id, :account_id, :character_id, :game, :chosen, :state, :messages, :moves, :spent, :is_finished, :played_at)`)
   const advance = db.prepare(`
     update text_game set state = ?, messages = ?, spent = ?, is_finished = ?, played_at = ?, moves = moves + 1
     where id = ? and moves = ?`)
@@ -47,6 +49,8 @@ export function textGameRecords({ db }: Store) {
   const together = db.prepare(
     'select count(*) as played, total(is_won) as won from text_game_result where character_id = ?',
   )
+  const reveal = db.prepare('insert or ignore into revealed_puzzle (account_id, title) values (?, ?)')
+  const revealed = db.prepare('select 1 from revealed_puzzle where account_id = ? and title = ?')
 
   return {
     add: (game: StoredGame) => void add.run({ ...game }),
@@ -60,6 +64,8 @@ export function textGameRecords({ db }: Store) {
     addResult: (account: number, result: GameResult) => void addResult.run({ account, ...result }),
     /** Latest first. */
     results: (account: number) => results.all(account) as unknown as GameResult[],
+    reveal: (account: number, puzzle: string) => void reveal.run(account, puzzle),
+    isRevealed: (account: number, puzzle: string) => revealed.get(account, puzzle) !== undefined,
     playedWith: (character: number) => together.get(character) as { played: number; won: number },
   }
 }

@@ -70,7 +70,14 @@ test('a move whose answer is lost is read back from the service', async () => {
 
 test('a resumed game restarts with its own options, and keeps its result when that is refused', async () => {
   const messages = [{ type: 'result', game: 'adventure' }]
-  const service = serve({ 'POST /api/games-text/continue': { success: true, game: 'adventure', messages } })
+  const service = serve({
+    'POST /api/games-text/continue': {
+      success: true,
+      game: 'adventure',
+      chosen: { world: 'oldtown' },
+      messages,
+    },
+  })
   const screen = await started()
   await screen.resumeGameSession(pending)
   service.answer({ 'POST /api/games-text/start': refused(403, { error: '积分不足' }) })
@@ -78,7 +85,7 @@ test('a resumed game restarts with its own options, and keeps its result when th
   expect(service.bodies('POST */start').at(-1)).toEqual({
     agent_id: 'lin',
     game: 'adventure',
-    world: 'oldtown',
+    world: 'wild',
   })
   expect(screen.session.messages).toHaveLength(1)
 })

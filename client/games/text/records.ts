@@ -78,6 +78,10 @@ export function optionsOf(reply: unknown) {
 }
 export type AiGameOptions = ReturnType<typeof optionsOf>
 
+/** The options that a resumed game was started with. */
+export const chosenOf = (value: unknown) =>
+  Object.fromEntries(Object.entries(recordOf(value)).map(([group, id]) => [group, idOf(id)]))
+
 function choiceOf(value: unknown): AiGameChoice {
   if (typeof value === 'string') return { id: '', label: value }
   if (Array.isArray(value)) return { id: idOf(value[0]), label: idOf(value[1]) }

@@ -4,8 +4,8 @@ import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
-import { leaveScreen } from '../leaveScreen.ts'
-import { descriptorOf, optionsOf, statsOf } from './records.ts'
+import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
+import { chosenOf, descriptorOf, optionsOf, statsOf } from './records.ts'
 import { openForm, sessionOf } from './session.ts'
 import { type Chosen, firstEntries, variantOf } from './setupRules.ts'
 import { textGamesClient as client } from './textGamesClient.ts'
@@ -64,7 +64,7 @@ function createAiGames() {
       return false
     }
     options.value = optionsOf(reply)
-    chosen.value = firstEntries(options.value)
+    chosen.value = { ...firstEntries(options.value), ...chosen.value }
     hasOptions = true
     return true
   }
@@ -133,6 +133,7 @@ function createAiGames() {
         },
       )
       lobby.partnerId.value = textOf(reply.agent_id) || lobby.partnerId.value
+      chosen.value = chosenOf(reply.chosen)
       const resumed = sessionOf(reply)
       const form = openForm(resumed)
       if (form) lifeForm.fitLifeForm(form)

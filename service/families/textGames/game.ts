@@ -22,6 +22,8 @@ export interface GameContext {
   random: () => number
   /** The user's earlier results in this game, latest first. */
   past: GameResult[]
+  /** Whether the user has been shown the solution of the puzzle with this title. */
+  isRevealed: (puzzle: string) => boolean
   /** Asks the model, as the character, for checked JSON. `fallback` answers when no model is configured. */
   ask: <T>(schema: v.GenericSchema<unknown, T>, prompt: string, fallback: () => T) => Promise<T>
 }
@@ -30,8 +32,8 @@ export interface Ending {
   won: boolean
   /** On top of the game's reward for a win. */
   bonus?: number
-  /** The user knew the solution: the win returns at most what the game has cost. */
-  isReplay?: boolean
+  /** The title of the puzzle whose solution the card shows. Solving it again returns at most what the game has cost. */
+  puzzle?: string
   /** Title and review in the history. */
   record: Pick<GameResult, 'title' | 'review' | 'turns'>
   /** The fields of the result card. */

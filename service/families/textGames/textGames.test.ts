@@ -93,6 +93,26 @@ test('every written puzzle is solved by its truth, pays only once, and five wins
   expect(await start('lifesim', { difficulty: 'hell' })).toMatchObject({ success: true })
 })
 
+test('a reset does not make a known puzzle pay again', async () => {
+  const { start, move, balance, browser, login, store } = table()
+  const solve = async () => {
+    const game = await start('turtle')
+    return move(game, { text: truthOf(game) })
+  }
+  for (const { difficulty } of soups) if (difficulty === 'easy') await solve()
+  expect(await browser(login)('/api/user/reset', undefined, { method: 'DELETE' })).toMatchObject({ ok: true })
+  store.use(agents).save(login.account, { id: 'lin', name: '小林' }, 0)
+  const before = balance()
+  expect(await solve()).toMatchObject({ finished: true })
+  expect(balance()).toBe(before)
+})
+
+test('a resumed game tells the options it was started with', async () => {
+  const { start, call } = table()
+  const { session_id } = await start('story', { seed: 'cat' })
+  expect(await call('continue', { session_id })).toMatchObject({ chosen: { seed: 'cat' } })
+})
+
 test.each(categories)('the character guesses a $id from honest answers', async ({ id, things, traits }) => {
   const { start, move } = table(500)
   for (const thing of things) {

@@ -83,6 +83,7 @@ export function textGameRoutes(service: Service) {
       characterName: character.name,
       random: seededRandom(seed),
       past: records.results(account).filter((result) => result.game === game),
+      isRevealed: (puzzle) => records.isRevealed(account, puzzle),
       ask: (schema, prompt, fallback) =>
         engines(service).json(schema, {
           account,
@@ -127,9 +128,10 @@ export function textGameRoutes(service: Service) {
     spent: number,
     ending: Ending,
   ): Message {
-    const { won, bonus = 0, isReplay, record, card } = ending
+    const { won, bonus = 0, puzzle, record, card } = ending
     const reward = won ? games[game].reward + bonus : 0
-    const points = isReplay ? Math.min(reward, spent) : reward
+    const points = puzzle && records.isRevealed(account, puzzle) ? Math.min(reward, spent) : reward
+    if (puzzle) records.reveal(account, puzzle)
     const note = `${entryOf(textGames, game).name} 获胜`
     if (points > 0) pay.give(account, points, { category: 'game', note, role: character.name })
     const now = service.now()
@@ -208,6 +210,7 @@ export function textGameRoutes(service: Service) {
           account_id: account,
           character_id: character.id,
           game: name,
+          chosen: JSON.stringify(chosen),
           state: JSON.stringify(state),
           messages: JSON.stringify(messages),
           moves: 0,
@@ -230,6 +233,7 @@ export function textGameRoutes(service: Service) {
       game: session.game,
       game_label: entryOf(textGames, session.game).name,
       agent_id: character.key,
+      chosen: JSON.parse(session.chosen),
     })
   })
 

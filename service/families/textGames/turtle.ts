@@ -54,10 +54,10 @@ const NewSoup = v.object({
 /** The written puzzles come first; the model invents more once the user has seen them. */
 async function chooseSoup(
   level: { id: string; name: string },
-  { past, random, ask }: GameContext,
+  { past, isRevealed, random, ask }: GameContext,
 ): Promise<Soup> {
   const fitting = soups.filter(({ difficulty }) => difficulty === level.id)
-  const unseen = fitting.filter((soup) => !past.some(({ title }) => title === soup.title))
+  const unseen = fitting.filter(({ title }) => !isRevealed(title))
   if (unseen.length > 0) return pick(unseen, random)
   const told = past.slice(0, 20).map(({ title }) => title)
   const soup = await ask(
@@ -92,7 +92,7 @@ const asksOf = ({ asked, clues }: State) => asked.length + clues
 function endingOf(
   state: State,
   reason: 'solved' | 'limit' | 'giveup',
-  { past }: GameContext,
+  { past, isRevealed }: GameContext,
   guess = '',
 ): Ending {
   const { soup, asked, clues } = state
@@ -101,12 +101,13 @@ function endingOf(
   const solved = past.filter(({ is_won }) => is_won)
   const titles = new Set(solved.map(({ title }) => title))
   const isNew = won && !titles.has(soup.title)
-  const isReplay = past.some(({ title }) => title === soup.title)
   const counts = [...solved.map(({ turns }) => turns), ...(won ? [asks] : [])]
-  const winHook = isReplay ? '这碗汤你见过汤底，奖励最多抵掉本局的花费。' : '锅里还有别的汤，要不要再盛一碗？'
+  const winHook = isRevealed(soup.title)
+    ? '这碗汤你见过汤底，奖励最多抵掉本局的花费。'
+    : '锅里还有别的汤，要不要再盛一碗？'
   return {
     won,
-    isReplay,
+    puzzle: soup.title,
     record: { title: soup.title, review: won ? `${asks} 问破案` : '没能破案', turns: asks },
     card: {
       title: won ? `真相大白：${soup.title}` : `悬案：${soup.title}`,
@@ -183,7 +184,7 @@ export const turtle: Game<State> = {
         ...(state.clues < clueMax && left > 1 ? [{ id: 'clue', label: '要条线索' }] : []),
         { id: 'giveup', label: '放弃看汤底' },
       ],
-      input_hint: '问一个是/否问题，或说出真相',
+      input_hint: '问是/否问题，或说真相',
       progress: `已问 ${asks}/${state.maxAsks}`,
     }
   },
