@@ -1,6 +1,7 @@
 import type { Service } from '../service.ts'
 import { characterPictures } from '../store/characterPictures.ts'
 import { facts } from '../store/facts.ts'
+import { messageCounts } from '../store/messageCounts.ts'
 import { messages } from '../store/messages.ts'
 import { skills } from '../store/skills.ts'
 import { factsIn } from '../writer/facts.ts'
@@ -45,6 +46,7 @@ function seedPeople(service: Service, account: number, chosen: typeof people, hi
       if (!history) continue
       if (slug === '顾砚') tellLongConversation(service, skill, service.settings.longConversation)
       tellPast(service, skill, pastDays[slug] ?? '')
+      store.use(messageCounts).markSeeded(skill)
     }
   })
 }

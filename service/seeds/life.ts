@@ -79,6 +79,8 @@ export function seedLife({ store, now }: Service, account: number, { history }: 
   const state = JSON.stringify({
     ...life,
     turning: openTurning(life, 2, random),
+    newUnlocks: [],
+    seededUnlocks: Object.keys(life.unlocked),
     letters: life.letters.map((letter, index, all) => ({
       ...letter,
       read: index < all.length - UNREAD_LETTERS,

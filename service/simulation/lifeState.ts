@@ -42,6 +42,8 @@ export interface Life extends LifeRecord {
   /** Achievement id → ISO time. */
   unlocked: Record<string, string>
   newUnlocks: string[]
+  /** What a sample life had achieved before the user came. It earns the user no badges. */
+  seededUnlocks?: string[]
 }
 
 export type Random = () => number

@@ -68,7 +68,7 @@ function withLiftedImages<Message extends NewMessage>(message: Message): Message
   const { content } = message
   if (!content.includes('![') && !content.includes('[IMG')) return message
   const found: string[] = []
-  const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s)]+)\)/g, ')', (_, address = '') => {
+  const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s()]+)\)/g, ')', (_, address = '') => {
     found.push(address)
     return ''
   })

@@ -4,7 +4,7 @@ const isColourOrGradient = (text: string) => /^(linear-gradient|radial-gradient|
 
 /** Other people write covers, so a background may name no function that could load something, nor hide one by escapes. */
 function loadsNothing(background: string): boolean {
-  const functions = background.match(/[\w-]*\(/g) ?? []
+  const functions = background.match(/(?<![\w-])[\w-]*\(/g) ?? []
   const harmless = /^((repeating-)?(linear|radial|conic)-gradient|rgba?|hsla?|oklch|oklab|color-mix|calc)\($/i
   return /^[\w\s#%.,()/+-]+$/.test(background) && functions.every((name) => harmless.test(name))
 }

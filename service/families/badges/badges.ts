@@ -70,9 +70,7 @@ function badgesOfLives(service: Service, account: number): Achievement[] {
   const ofAllLives = service.store
     .use(characters)
     .list(account)
-    .flatMap(
-      ({ key }) => keeper.achievements(account, key)?.achievements.map((one) => ({ ...one, key })) ?? [],
-    )
+    .flatMap(({ key }) => keeper.earnable(account, key).map((one) => ({ ...one, key })))
 
   return achievementCatalogue.map(({ id, name, description, category, hidden, level_name, max_progress }) => {
     const tries = ofAllLives.filter((one) => one.id === id)

@@ -5,6 +5,7 @@ import type { Achievement } from '../../../contract/badges.ts'
 import type { CreditLedgerEntry } from '../../../contract/credits.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
+import { seedFirstUser } from '../../seeds/firstUser.ts'
 import { testService } from '../../testService.ts'
 import { runCommand } from '../support/commands.ts'
 
@@ -49,6 +50,21 @@ test('a streak follows local dates, pays more on the 7th and 30th day, and earns
   ])
   expect(wall.find(({ id }) => id === 'checkinCredits-500')?.progress_cur).toBe(360)
   expect(wall.filter(({ hidden, description }) => hidden && description)).toEqual([])
+})
+
+test('the sample history of the first user earns no badge and is not counted', async () => {
+  const made = testService({ FIRST_USER_PASSWORD: 'paper-and-ink' })
+  seedFirstUser(made.service)
+  const ask = made.browser()
+  await ask('/api/server/login', { username: made.settings.firstUser.phone, password: 'paper-and-ink' })
+  const earned = async () =>
+    ((await ask('/api/achievements/wall')).achievements as Achievement[]).filter(({ unlocked }) => unlocked)
+
+  expect(await earned()).toEqual([])
+  expect(await ask('/api/user/stats')).toMatchObject({ total_all: 0, user_all: 0 })
+  await ask('/api/chat/林小满/send', { message: '早' })
+  expect(await earned()).toMatchObject([{ id: 'turns-1' }])
+  expect(await ask('/api/user/stats')).toMatchObject({ total_all: 2, user_all: 1 })
 })
 
 test('one missed day can be repaired once; two missed days, or no credits for it, begin a new streak', async () => {

@@ -201,6 +201,12 @@ export function lifeKeeper(service: Service) {
         new_unlocks: found.life.newUnlocks,
       }
     },
+    /** Those that count for the user's badges. */
+    earnable(account: number, character: string) {
+      const life = open(account, character)?.life
+      const all = life ? achievementsOf(life, bond.of(account, character).affinity) : []
+      return all.filter(({ id }) => !life?.seededUnlocks?.includes(id))
+    },
     acknowledge: (account: number, character: string) =>
       change(account, character, (life) => ({ life: { ...life, newUnlocks: [] }, result: true })),
 
