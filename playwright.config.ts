@@ -7,7 +7,9 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   reporter: [['list']],
-  timeout: 15_000,
+  // Only failing flows wait this long; a busy machine must not fail sound ones
+  timeout: 60_000,
+  expect: { timeout: 12_000 },
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,

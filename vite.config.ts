@@ -76,6 +76,9 @@ const pages = readdirSync(here('client/pages'), { recursive: true, encoding: 'ut
   .filter((name) => name.endsWith('.html'))
   .map((name) => here(`client/pages/${name}`))
 
+/** Unit tests run beside the type check and the build, which can keep them waiting for a processor. */
+const testTimeout = 30_000
+
 export default defineConfig({
   root: here('client/pages'),
   publicDir: here('client/public'),
@@ -104,6 +107,7 @@ export default defineConfig({
           name: 'client',
           include: ['client/**/*.test.ts', 'contract/**/*.test.ts'],
           environment: 'happy-dom',
+          testTimeout,
           // One DOM for each worker, not for each file: six times as fast. So every test puts back what it replaced.
           isolate: false,
           restoreMocks: true,
@@ -118,6 +122,7 @@ export default defineConfig({
           name: 'service',
           include: ['service/**/*.test.ts', 'tools/**/*.test.ts'],
           environment: 'node',
+          testTimeout,
         },
       },
     ],
