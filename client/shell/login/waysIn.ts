@@ -3,7 +3,7 @@ import { type AccountReply, askAccount } from './accountCalls.ts'
 import { CODE_MISSING, checkEmail, checkPassword, checkPhone, PASSWORDS_DIFFER } from './checks.ts'
 import type { LoginPage } from './loginPage.ts'
 
-/** Login and registration as their forms submit them. */
+/** Login by code and registration, as their forms submit them. */
 export function waysIn(page: LoginPage) {
   const { form, errors, message, codes, enter, finish } = page
 
@@ -26,16 +26,6 @@ export function waysIn(page: LoginPage) {
     if (await codes.send('send-email-code', { email: form.email, type }))
       showToast('验证码已发送到邮箱', 'success')
   }
-
-  const byPassword = () =>
-    enter(async () => {
-      message.value = checkPhone(form.phone) || (form.password ? '' : '请输入密码')
-      if (message.value) return
-      const { phone, password, isRemembered } = form
-      const reply = await askAccount('login', { username: phone, password, remember_me: isRemembered })
-      if (isRefused(reply, '密码错误或手机号错误')) return
-      await finish({ token: reply.token, phone, username: reply.username }, '登录成功')
-    })
 
   const byCode = () =>
     enter(async () => {
@@ -80,5 +70,5 @@ export function waysIn(page: LoginPage) {
       await finish({ token: reply.token, phone, nickname }, '注册成功')
     })
 
-  return { sendSmsCode, sendEmailCode, byPassword, byCode, byEmail, registerByPhone }
+  return { sendSmsCode, sendEmailCode, byCode, byEmail, registerByPhone }
 }
