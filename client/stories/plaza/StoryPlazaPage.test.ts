@@ -58,7 +58,7 @@ test('a slide lifts a book and does not open it', async () => {
   const { labelled, page } = await visit()
   await labelled('渡船').trigger('pointerdown', { clientX: 0, clientY: 0 })
   await labelled('渡船').trigger('pointermove', { clientX: 10, clientY: 0 })
-  expect(labelled('渡船').classes()).toContain('is-lifted')
+  expect(labelled('渡船').element.closest('.is-lifted')).not.toBeNull()
   await labelled('渡船').trigger('click')
   await vi.dynamicImportSettled()
   expect(page.find('[role="dialog"]').exists()).toBe(false)
