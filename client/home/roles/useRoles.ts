@@ -98,8 +98,6 @@ export function useRoles() {
   async function remove(entry: RoleEntry): Promise<boolean> {
     try {
       if (!(await removeFromService(entry))) return false
-      if (entry.kind === 'agent' && favoritesStore.has('agent', entry.id))
-        favoritesStore.remove('agent', entry.id)
       groups.value = readGroups()
       starred.value = readStars()
       return true

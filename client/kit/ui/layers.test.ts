@@ -38,3 +38,14 @@ test('Tab goes round inside a layer, past buttons that are off', async () => {
   tab(false)
   expect(document.activeElement?.id).toBe('name')
 })
+
+test.each([
+  [true, [[false]]],
+  [false, undefined],
+])('the back key closes a firm dialog only when it has a cross (%s)', async (closable, updates) => {
+  const dialog = mount(Dialog, { props: { open: true, title: '资料', firm: true, closable } })
+  await nextTick()
+  expect(closeTopLayer()).toBe(true)
+  expect(dialog.emitted('update:open')).toEqual(updates)
+  dialog.unmount()
+})

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
 import { type FakeRequest, fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { agentStore } from './agentStore.ts'
+import { favoritesStore } from './favourites.ts'
 
 const agent = (id: string, more: object = {}): Agent => ({ id, name: id, ...more })
 const ids = () => agentStore.agents.map(({ id }) => id)
@@ -98,12 +99,15 @@ test('a refused delete keeps the agent, a done one also drops it from the old li
   const refusal = { status: 'error', error: '稍后再试' }
   service({ ...list(...old), '/delete': () => Response.json(refusal) })
   await agentStore.loadAgents()
+  favoritesStore.add('agent', 'a')
   expect(await agentStore.deleteAgent('a')).toEqual(refusal)
+  expect(favoritesStore.has('agent', 'a')).toBe(true)
   expect(ids()).toEqual(['a', 'b'])
 
   service({})
   await agentStore.deleteAgent('a')
   expect(ids()).toEqual(['b'])
+  expect(favoritesStore.has('agent', 'a')).toBe(false)
   expect(JSON.parse(localStorage.getItem('wx_my_agents') ?? '')).toEqual([agent('b')])
 })
 

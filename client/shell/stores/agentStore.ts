@@ -5,6 +5,7 @@ import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../authFetch.ts'
+import { favoritesStore } from './favourites.ts'
 
 /** Built-in characters that no list of agents shows. */
 const hiddenAgentIds = ['zoririduv']
@@ -150,6 +151,7 @@ async function deleteAgent(id: string): Promise<AgentReply> {
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))
+    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id) // Its star would open a dead chat
     const legacy = deviceStorage.json(legacyKey)
     if (Array.isArray(legacy))
       deviceStorage.setJson(
