@@ -1,6 +1,7 @@
-import { type InjectionKey, inject, provide, ref, shallowRef } from 'vue'
+import { type InjectionKey, provide, ref, shallowRef } from 'vue'
 import type { Agent } from '../../contract/agent.ts'
 import type { ListedSkill } from '../../contract/skill.ts'
+import { injected } from '../kit/injected.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { backupPasswordTexts, cloudBackupTexts } from './backup/backupTexts.ts'
@@ -79,8 +80,4 @@ const pageKey: InjectionKey<ReturnType<typeof createAccountPage>> = Symbol('acco
 /** What the sections share. It lives as long as the page, so that moving between sections loads nothing again. */
 export const provideAccountPage = () => provide(pageKey, createAccountPage())
 
-export function useAccountPage() {
-  const page = inject(pageKey)
-  if (!page) throw new Error('Only a section of the account page can use its state')
-  return page
-}
+export const useAccountPage = () => injected(pageKey)

@@ -1,4 +1,5 @@
-import { type InjectionKey, inject, onMounted, provide, ref } from 'vue'
+import { type InjectionKey, onMounted, provide, ref } from 'vue'
+import { injected } from '../kit/injected.ts'
 import { useEvery } from '../kit/useEvery.ts'
 import { useBalance } from './balance.ts'
 import { useCardSignin } from './daily/useCardSignin.ts'
@@ -69,8 +70,4 @@ export function provideActivityCentre() {
 }
 
 /** The state that the page's tabs, dialogs and panels share. */
-export function useActivityCentre() {
-  const centre = inject(key)
-  if (!centre) throw new Error('Only for components inside the activity centre')
-  return centre
-}
+export const useActivityCentre = () => injected(key)

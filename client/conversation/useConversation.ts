@@ -1,7 +1,8 @@
-import { type InjectionKey, inject, nextTick, onMounted, provide } from 'vue'
+import { type InjectionKey, nextTick, onMounted, provide } from 'vue'
 import { skillMessagesOf } from '../../contract/chat.ts'
 import type { AppSettings } from '../../contract/settings.ts'
 import { listedSkillsOf, skillOf } from '../../contract/skill.ts'
+import { injected } from '../kit/injected.ts'
 import { useLatest } from '../kit/useLatest.ts'
 import { useTimeout } from '../kit/useTimeout.ts'
 import { apiClient } from '../shell/apiClient.ts'
@@ -133,8 +134,4 @@ export type Conversation = ReturnType<typeof useConversation>
 const key: InjectionKey<Conversation> = Symbol('conversation')
 
 /** The open conversation, for the pieces of its screen. */
-export function useChat(): Conversation {
-  const conversation = inject(key)
-  if (!conversation) throw new Error('Only within the conversation screen')
-  return conversation
-}
+export const useChat = (): Conversation => injected(key)

@@ -1,4 +1,5 @@
 import { type SkillMessage, type SkillSendReply, skillMessagesOf } from '../../contract/chat.ts'
+import { sleep } from '../kit/time.ts'
 import { apiClient } from '../shell/apiClient.ts'
 import { albumstore } from '../shell/stores/album.ts'
 import { refreshCredits } from '../shell/stores/userStore.ts'
@@ -12,7 +13,7 @@ import { makeVoiceReply } from './voice/voiceReply.ts'
 const PAUSE_MS = 1200
 const PAUSE_MORE_MS = 800
 
-const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS + Math.random() * PAUSE_MORE_MS))
+const pause = () => sleep(PAUSE_MS + Math.random() * PAUSE_MORE_MS)
 
 const cleaned = (message: SkillMessage) =>
   liftImageMarkup({ ...message, content: withoutVoiceMarks(message.content) })

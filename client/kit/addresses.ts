@@ -22,3 +22,6 @@ export function cssUrl(address: unknown): string {
   )
   return `url(${encoded})`
 }
+
+/** For text and quoted attribute values. */
+export const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (char) => `&#${char.charCodeAt(0)};`)

@@ -5,3 +5,6 @@ export function firstCharacter(name: string): string | undefined {
   const [first] = signs.segment(name.trim())
   return first?.segment
 }
+
+/** Cuts by code points, so that no surrogate pair is split. */
+export const firstCharacters = (text: string, count: number) => Array.from(text).slice(0, count).join('')

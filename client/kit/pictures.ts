@@ -45,3 +45,13 @@ export function toDataUrl(blob: Blob): Promise<string> {
     reader.readAsDataURL(blob)
   })
 }
+
+/** Undefined for what is no base64 data address; throws when its data is damaged. */
+export function fromDataUrl(address: string): Blob | undefined {
+  const [head, type] = /^data:([^;,]*);base64,(?=.)/s.exec(address) ?? []
+  if (!head) return
+  const binary = atob(address.slice(head.length))
+  const bytes = new Uint8Array(binary.length)
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at)
+  return new Blob([bytes], { type })
+}

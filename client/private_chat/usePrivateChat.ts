@@ -1,6 +1,7 @@
-import { type InjectionKey, inject, onMounted, provide, watchEffect } from 'vue'
+import { type InjectionKey, onMounted, provide, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Agent } from '../../contract/agent.ts'
+import { injected } from '../kit/injected.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
 import { refreshCredits } from '../shell/stores/userStore.ts'
@@ -84,8 +85,4 @@ declare global {
   }
 }
 
-export function usePrivateChat(): PrivateChat {
-  const chat = inject(chatKey)
-  if (!chat) throw new Error('Only the pieces of the private chat screen can use its state')
-  return chat
-}
+export const usePrivateChat = (): PrivateChat => injected(chatKey)

@@ -1,13 +1,10 @@
 import { ref, watch } from 'vue'
+import { fromDataUrl } from '../kit/pictures.ts'
 
 function blobOf(address: string): Blob | undefined {
-  const [head, type] = /^data:(image\/(?:png|jpeg|webp|gif));base64,/.exec(address) ?? []
-  if (!head) return
+  if (!/^data:image\/(png|jpeg|webp|gif);/.test(address)) return
   try {
-    const signs = atob(address.slice(head.length))
-    const bytes = new Uint8Array(signs.length)
-    for (let place = 0; place < signs.length; place++) bytes[place] = signs.charCodeAt(place)
-    return new Blob([bytes], { type })
+    return fromDataUrl(address)
   } catch {
     return undefined // Damaged; the avatar falls back to its sign
   }

@@ -52,3 +52,7 @@ export function isRefusal(reply: unknown): boolean {
   const status = oneOf(fields.status, ['ok', 'error', 'fail'])
   return !judgeReply({ ...fields, status }, '').done
 }
+
+/** The service's own words for a refusal, else the fallback. */
+export const refusalText = (failure: unknown, fallback: string) =>
+  (failure instanceof Refusal && failure.message) || fallback

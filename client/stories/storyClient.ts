@@ -135,7 +135,3 @@ export const storyClient = {
       { ...sentOnce, silent: true, timeout: SILENCE_MS },
     ),
 }
-
-/** The service's own words for a refusal, else the fixed text. */
-export const refusalText = (failure: unknown, fallback: string) =>
-  (failure instanceof Refusal && failure.message) || fallback

@@ -3,6 +3,7 @@ import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
 import { type Login, logins } from '../store/logins.ts'
+import { DAY_MS } from '../time.ts'
 import { readToken, signToken } from './accessToken.ts'
 
 export interface AuthEnv {
@@ -16,10 +17,9 @@ export interface AuthEnv {
 
 export const loginCookie = 'rerev_login'
 
-const day = 24 * 3600_000
-const tokenLife = { remembered: 30 * day, short: day }
+const tokenLife = { remembered: 30 * DAY_MS, short: DAY_MS }
 /** The login outlives its token by this much, so that the token can be refreshed. */
-const refreshTime = 7 * day
+const refreshTime = 7 * DAY_MS
 
 const cookieOptions = { httpOnly: true, sameSite: 'Strict', path: '/' } as const
 

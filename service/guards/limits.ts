@@ -1,7 +1,6 @@
 import type { Service } from '../service.ts'
+import { MINUTE_MS } from '../time.ts'
 import { Refusal } from './refusal.ts'
-
-const minute = 60_000
 
 /** At most `most` events for each key within any `span` milliseconds. Kept in memory: a restart forgets them. */
 export function rateLimit({ now }: Pick<Service, 'now'>, most: number, span: number) {
@@ -34,8 +33,8 @@ export type GuessLimit = ReturnType<typeof guessLimit>
  * over all keys, against one guess tried on many accounts. Make one for each kind of secret, outside the route.
  */
 export function guessLimit(service: Pick<Service, 'now'>, tries = 10) {
-  const ofKey = rateLimit(service, tries, 10 * minute)
-  const ofAll = rateLimit(service, 60, minute)
+  const ofKey = rateLimit(service, tries, 10 * MINUTE_MS)
+  const ofAll = rateLimit(service, 60, MINUTE_MS)
 
   return {
     /**

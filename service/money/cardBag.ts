@@ -3,9 +3,8 @@ import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
 import { chatCards, type StoredCard } from '../store/chatCards.ts'
 import { localTime } from '../store/localTime.ts'
+import { DAY_MS, HOUR_MS } from '../time.ts'
 
-const HOUR_MS = 3600_000
-const DAY_MS = 24 * HOUR_MS
 const ALL_CHATS = 'chat,agent,group'
 
 export type CardGrant = ({ hours: number } | { days: number }) & { source: string; shelfDays?: number }

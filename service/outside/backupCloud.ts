@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { sha256Hex } from '../digest.ts'
 import type { Service } from '../service.ts'
 import { accounts } from '../store/accounts.ts'
 import { originOf } from '../store/archive/parts.ts'
@@ -16,7 +16,7 @@ function unlessMissing(failure: NodeJS.ErrnoException): undefined {
 export function backupCloud({ store, settings }: Service, account: number) {
   const { phone, email } = store.use(accounts).byId(account) ?? {}
   const owner = phone ?? email?.toLowerCase() ?? originOf(store, account)
-  const folder = join(settings.backupFolder, createHash('sha256').update(owner).digest('hex').slice(0, 32))
+  const folder = join(settings.backupFolder, sha256Hex(owner).slice(0, 32))
 
   return {
     names: async () => (await readdir(folder).catch(unlessMissing)) ?? [],

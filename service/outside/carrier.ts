@@ -1,6 +1,7 @@
-import { createHash, randomBytes, randomInt } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
+import { sha256Hex } from '../digest.ts'
 import type { Service } from '../service.ts'
 import { sims } from '../store/sims.ts'
 
@@ -15,14 +16,13 @@ const randomPhone = () => `1${randomInt(3, 10)}${String(randomInt(1e9)).padStart
  */
 export function numberOfThisPhone(c: Context, { store }: Service): string {
   const known = store.use(sims)
-  const digest = (sim: string) => createHash('sha256').update(sim).digest('hex')
   const held = getCookie(c, simCookie)
-  const phone = held && known.phone(digest(held))
+  const phone = held && known.phone(sha256Hex(held))
   if (phone) return phone
   const sim = randomBytes(32).toString('base64url')
   setCookie(c, simCookie, sim, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: year })
   for (;;) {
     const drawn = randomPhone()
-    if (known.add(digest(sim), drawn)) return drawn
+    if (known.add(sha256Hex(sim), drawn)) return drawn
   }
 }

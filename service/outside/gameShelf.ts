@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { sha256Hex } from '../digest.ts'
 import { seededGames } from '../seeds/games/games.ts'
 import type { Service } from '../service.ts'
 
@@ -15,7 +15,7 @@ export function stockGameShelf({ store }: Service) {
     return {
       ...entry,
       bytes: Buffer.byteLength(page),
-      sha256: createHash('sha256').update(page).digest('hex'),
+      sha256: sha256Hex(page),
     }
   })
   writeFileSync(catalogue, JSON.stringify({ games }, null, 2))

@@ -1,6 +1,7 @@
 import type { Agent } from '../../contract/agent.ts'
 import type { Service } from '../service.ts'
 import { agents } from '../store/agents.ts'
+import { DAY_MS } from '../time.ts'
 import { portraits } from './characters.ts'
 
 /** The agents that everybody finds at the first start, in the order of the list. */
@@ -53,7 +54,7 @@ export const firstAgents: Agent[] = [
 
 export function seedAgents({ store, now }: Service, account: number) {
   // The home screen puts the newest first, and its card should open with a character who has already said something
-  const createdAt = new Date(now() - 7 * 24 * 3600_000).toISOString()
+  const createdAt = new Date(now() - 7 * DAY_MS).toISOString()
   // The list shows the newest first
   for (const agent of firstAgents.toReversed())
     store.use(agents).save(account, { ...agent, createdAt }, now())

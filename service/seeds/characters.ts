@@ -4,6 +4,7 @@ import { facts } from '../store/facts.ts'
 import { messageCounts } from '../store/messageCounts.ts'
 import { messages } from '../store/messages.ts'
 import { skills } from '../store/skills.ts'
+import { DAY_MS, MINUTE_MS } from '../time.ts'
 import { factsIn } from '../writer/facts.ts'
 import { pastDays } from './history.ts'
 import { tellLongConversation } from './longConversation.ts'
@@ -15,9 +16,6 @@ export const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {
   import: 'default',
   eager: true,
 })
-
-const minute = 60_000
-const day = 24 * 60 * minute
 
 /** The characters that a new account finds; with `history` also the last few days with them. */
 export const seedCharacters = (service: Service, account: number, { history }: { history: boolean }) =>
@@ -38,7 +36,7 @@ function seedPeople(service: Service, account: number, chosen: typeof people, hi
   const pictures = store.use(characterPictures)
   store.transaction(() => {
     for (const { slug, portrait, fields } of chosen) {
-      const metAt = history ? now() - 5 * day : now()
+      const metAt = history ? now() - 5 * DAY_MS : now()
       const skill = records.add(account, slug, fields, metAt)
       if (skill === undefined) continue
       const [, bytes] = portraits[`./portraits/${portrait}`]?.split(',') ?? []
@@ -69,7 +67,7 @@ function tellPast({ store, now }: Service, skill: number, text: string) {
       const at = past.add(skill, isUser ? 'user' : 'assistant', content, {}, moment)
       if (isUser) for (const fact of factsIn(content, moment)) store.use(facts).add(skill, { ...fact, at })
       if (isRead) store.use(skills).change(skill, { read_until: at })
-      moment += minute / 2 + content.length * 900
+      moment += MINUTE_MS / 2 + content.length * 900
     }
   }
 }

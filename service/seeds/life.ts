@@ -2,16 +2,17 @@ import { seededRandom } from '../random.ts'
 import type { Service } from '../service.ts'
 import { unlockReached } from '../simulation/achievements.ts'
 import { beginLife } from '../simulation/beginLife.ts'
-import { addDays, dayText } from '../simulation/days.ts'
+import { addDays } from '../simulation/days.ts'
 import { liveDay } from '../simulation/liveDay.ts'
 import { decide, openTurning } from '../simulation/turnings.ts'
 import { type WorldWording, withWorld } from '../simulation/wordings.ts'
 import { bonds } from '../store/bonds.ts'
 import { lives } from '../store/lives.ts'
+import { localDay } from '../store/localTime.ts'
+import { DAY_MS } from '../time.ts'
 
 const NAME = '林小满'
 const DAYS = 30
-const DAY_MS = 86_400_000
 /** Enough for her to open her diary when she is asked. */
 const AFFINITY = 108
 const UNREAD_LETTERS = 2
@@ -60,7 +61,7 @@ const world: WorldWording = {
 /** The first user finds one life that has run for a month, with a decision waiting. It costs nothing. */
 export function seedLife({ store, now }: Service, account: number, { history }: { history: boolean }) {
   if (!history) return
-  const today = dayText(now())
+  const today = localDay(now())
   const random = seededRandom(NAME)
   let life = withWorld(beginLife(NAME, null, addDays(today, 1 - DAYS), random), world)
   const { goal } = life

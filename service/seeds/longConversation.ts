@@ -1,7 +1,6 @@
 import type { Service } from '../service.ts'
 import { messages } from '../store/messages.ts'
-
-const minute = 60_000
+import { MINUTE_MS } from '../time.ts'
 
 const said = [
   '今天的雨下了一整天，路口的灯看起来都软了。',
@@ -27,10 +26,10 @@ const CARD_EVERY = 14
 /** A conversation of years, for measurements: so many messages, one a minute, up to a week ago. */
 export function tellLongConversation({ store, now }: Service, skill: number, count: number) {
   const history = store.use(messages)
-  const begin = now() - (count + 7 * 24 * 60) * minute
+  const begin = now() - (count + 7 * 24 * 60) * MINUTE_MS
   for (let place = 0; place < count; place++) {
     const card = place % CARD_EVERY === 0 ? cards[place % cards.length] : undefined
     const text = card ?? said[(place * 7) % said.length] ?? ''
-    history.add(skill, place % 2 ? 'assistant' : 'user', text, {}, begin + place * minute)
+    history.add(skill, place % 2 ? 'assistant' : 'user', text, {}, begin + place * MINUTE_MS)
   }
 }

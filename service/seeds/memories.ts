@@ -4,8 +4,7 @@ import { characters } from '../store/characters.ts'
 import { chatArchives } from '../store/chatArchives.ts'
 import { type FactKind, facts } from '../store/facts.ts'
 import { memoryBooks, type UserNote } from '../store/memoryBooks.ts'
-
-const DAY = 24 * 3600_000
+import { DAY_MS } from '../time.ts'
 
 const notes: [type: UserNote['source_type'], daysAgo: number, content: string][] = [
   ['manual', 1, '心情不好的时候，先听我说完，别急着出主意。'],
@@ -37,11 +36,11 @@ const archived: ArchivedMessage[] = [
 export function seedMemories({ store, now }: Service, account: number, { history }: { history: boolean }) {
   if (!history) return
   for (const [type, daysAgo, content] of notes)
-    store.use(memoryBooks).addNote(account, type, content, now() - daysAgo * DAY)
+    store.use(memoryBooks).addNote(account, type, content, now() - daysAgo * DAY_MS)
   for (const [key, daysAgo, kind, value] of learnt) {
     const character = store.use(characters).findCharacter(account, key)
     if (character)
-      store.use(facts).add(character.id, { kind, value, at: (now() - daysAgo * DAY) * 1000, due: null })
+      store.use(facts).add(character.id, { kind, value, at: (now() - daysAgo * DAY_MS) * 1000, due: null })
   }
   const archives = store.use(chatArchives)
   const id = archives.begin(account, {
@@ -50,8 +49,8 @@ export function seedMemories({ store, now }: Service, account: number, { history
     source: 'text',
     assistant_name: '',
     message_count: archived.length,
-    created_at: now() - 60 * DAY,
-    imported_at: now() - 3 * DAY,
+    created_at: now() - 60 * DAY_MS,
+    imported_at: now() - 3 * DAY_MS,
   })
   archives.addPage(id, 0, archived)
   archives.finish(id)

@@ -1,17 +1,18 @@
 import type { Service } from '../service.ts'
-import { addDays, dayText } from '../simulation/days.ts'
+import { addDays } from '../simulation/days.ts'
 import type { Life } from '../simulation/lifeState.ts'
 import { bonds } from '../store/bonds.ts'
 import { characterRows } from '../store/characterRows.ts'
 import { lives } from '../store/lives.ts'
+import { localDay } from '../store/localTime.ts'
 import { momentNews } from '../store/momentNews.ts'
 import { momentPosts } from '../store/momentPosts.ts'
 import { momentSwitches } from '../store/momentSwitches.ts'
 import { momentVisits } from '../store/momentVisits.ts'
+import { MINUTE_MS } from '../time.ts'
 import { pictureAddress } from '../writer/bundledMedia.ts'
 import { affinities, covers, ME, type PastPost, pastPosts, visitors } from './pastMoments.ts'
 
-const MINUTE = 60_000
 const DAYS = 10
 /** The one character with a seeded life. */
 const LIVING = '林小满'
@@ -21,7 +22,7 @@ function postsOfLife({ store, now }: Service, account: number): PastPost[] {
   const state = store.use(lives).find(account, LIVING)?.state
   const history = state ? (JSON.parse(state) as Life).log.history : []
   return Array.from({ length: DAYS }, (_, back) => back).flatMap((back) => {
-    const events = history.find(({ date }) => date === addDays(dayText(now()), -back))?.events ?? []
+    const events = history.find(({ date }) => date === addDays(localDay(now()), -back))?.events ?? []
     const told = back % 4 === 1 ? [events[0], events.at(-1)] : [events[0]]
     return told.flatMap((text, place): PastPost[] =>
       text
@@ -44,8 +45,8 @@ function timeOf([days, time]: PastPost['at'], now: number) {
   const date = new Date(now)
   date.setDate(date.getDate() - days)
   const midnight = date.setHours(0, 0, 0, 0)
-  const share = days === 0 ? Math.min(1, (now - midnight) / (16 * 60 * MINUTE)) : 1
-  return midnight + Math.floor((hours * 60 + minutes) * MINUTE * share)
+  const share = days === 0 ? Math.min(1, (now - midnight) / (16 * 60 * MINUTE_MS)) : 1
+  return midnight + Math.floor((hours * 60 + minutes) * MINUTE_MS * share)
 }
 
 /** The first user finds ten days of posts, by characters whose moments go on at no charge. */
@@ -77,7 +78,7 @@ export function seedMoments(service: Service, account: number, { history }: { hi
       let parent: number | null = null
       for (const line of thread) {
         const [name = '', words = ''] = line.split('：')
-        said = Math.min(said + 7 * MINUTE, now())
+        said = Math.min(said + 7 * MINUTE_MS, now())
         parent = posts.comment(post, idOf(name), parent, words, said)
       }
     }
@@ -87,7 +88,7 @@ export function seedMoments(service: Service, account: number, { history }: { hi
   // For measurements: years of older posts, by those who show all of theirs
   const lasting = pastPosts.filter(({ by }) => !(by in affinities))
   for (let count = 0; count < settings.longFeed; count++)
-    add(lasting[count % lasting.length] as PastPost, now() - (DAYS * 24 + count * 3) * 60 * MINUTE)
+    add(lasting[count % lasting.length] as PastPost, now() - (DAYS * 24 + count * 3) * 60 * MINUTE_MS)
 
   const rows = store.use(characterRows)
   for (const [slug, cover] of Object.entries(covers))
@@ -97,6 +98,6 @@ export function seedMoments(service: Service, account: number, { history }: { hi
   for (const [slug, affinity] of Object.entries(affinities))
     store.use(bonds).grow(account, slug, affinity, now())
   for (const [slug, minutes] of visitors)
-    store.use(momentVisits).add(rows.ensure(account, slug, now()), now() - minutes * MINUTE)
+    store.use(momentVisits).add(rows.ensure(account, slug, now()), now() - minutes * MINUTE_MS)
   store.use(momentNews).note(account, now())
 }

@@ -1,18 +1,14 @@
-/** A day as 2026-12-26, counted in the phone's own time zone. */
-export function dayText(moment: number): string {
-  const date = new Date(moment)
-  const two = (part: number) => String(part).padStart(2, '0')
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-}
+import { localDay } from '../store/localTime.ts'
+import { DAY_MS } from '../time.ts'
 
 export function addDays(day: string, count: number): string {
   const date = new Date(`${day}T12:00:00`)
   date.setDate(date.getDate() + count)
-  return dayText(date.getTime())
+  return localDay(date.getTime())
 }
 
 export const daysBetween = (from: string, to: string) =>
-  Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / 86_400_000)
+  Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / DAY_MS)
 
 export const isWeekend = (day: string) => [0, 6].includes(new Date(`${day}T12:00:00`).getDay())
 

@@ -1,4 +1,5 @@
 import type { LifeGoal } from '../../contract/life.ts'
+import { clamp } from '../numbers.ts'
 import { filled, type Life, pickFresh, type Random } from './lifeState.ts'
 import { goals } from './worlds.ts'
 
@@ -26,7 +27,7 @@ export function stepGoal(life: Life, random: Random): Pick<Life, 'goal' | 'goalA
       progress,
       milestones: life.goal.milestones.map((milestone, index) => ({
         ...milestone,
-        progress: Math.round(Math.min(1, Math.max(0, (progress - index * share) / share)) * 100),
+        progress: Math.round(clamp((progress - index * share) / share, 0, 1) * 100),
       })),
     },
     goalAchieved: progress >= 100 ? { description: life.goal.description } : null,

@@ -9,6 +9,7 @@ import type {
   LifeRecord,
   LifeTimelineEvent,
 } from '../../contract/life.ts'
+import { clamp } from '../numbers.ts'
 import { pick } from '../random.ts'
 
 /** The full stored state of a life. `LifeRecord` is the part that clients get in one response. */
@@ -48,7 +49,7 @@ export interface Life extends LifeRecord {
 
 export type Random = () => number
 
-export const within = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 1000) / 1000
+export const within = (value: number) => Math.round(clamp(value, 0, 1) * 1000) / 1000
 export const money = (value: number) => Math.round(value)
 /** Long lists keep their newest part, so that a life of years stays small. */
 export const newest = <T>(list: T[], count: number) => list.slice(-count)

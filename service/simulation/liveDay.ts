@@ -1,6 +1,7 @@
 import type { LifeEvent, LifeRecord } from '../../contract/life.ts'
 import { pick } from '../random.ts'
-import { daysBetween, dayText, festivalsOn, isWeekend } from './days.ts'
+import { localDay } from '../store/localTime.ts'
+import { daysBetween, festivalsOn, isWeekend } from './days.ts'
 import { stepGoal } from './goals.ts'
 import {
   addEvents,
@@ -261,7 +262,7 @@ export function worldTime(life: Life, moment: number): NonNullable<LifeRecord['_
   const doing = loggedBy(life, moment).at(-1)?.content ?? '还在睡'
   return {
     // The life panel finds today's events by looking for their date in this text
-    date_display: `${dayText(moment)} 周${'日一二三四五六'[date.getDay()]}`,
+    date_display: `${localDay(moment)} 周${'日一二三四五六'[date.getDay()]}`,
     time_of_day: part,
     description: `${life.environment.city}的${part}，${doing}`,
   }

@@ -1,6 +1,6 @@
+import { DAY_MS } from '../time.ts'
 import type { Store } from './store.ts'
 
-const DAY_MS = 86_400_000
 /** Dates are read as UTC, where every day has the same length. */
 const dayBefore = (day: string) => new Date(Date.parse(day) - DAY_MS).toISOString().slice(0, 10)
 

@@ -1,10 +1,10 @@
 import { createHmac, randomInt, timingSafeEqual } from 'node:crypto'
+import { DAY_MS, MINUTE_MS } from '../time.ts'
 import { secrets } from './secrets.ts'
 import type { Store } from './store.ts'
 
-const minute = 60_000
-const life = 5 * minute
-const pause = minute
+const life = 5 * MINUTE_MS
+const pause = MINUTE_MS
 const mostADay = 10
 const mostWrongTries = 5
 
@@ -35,7 +35,7 @@ export function codes(store: Store) {
     /** A new code for this target; undefined while the last one is too young, or after too many in a day. */
     make(target: string, now: number) {
       // Codes dated in the future come from a clock that was set back
-      clear.run(now - 24 * 60 * minute, now)
+      clear.run(now - DAY_MS, now)
       const { count, last } = sent.get(target) as { count: number; last: number | null }
       if (count >= mostADay || (last !== null && now - last < pause)) return undefined
       const code = String(randomInt(1_000_000)).padStart(6, '0')

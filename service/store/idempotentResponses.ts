@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../time.ts'
 import type { Store } from './store.ts'
 
 export interface StoredResponse {
@@ -7,7 +8,6 @@ export interface StoredResponse {
   body: Uint8Array
 }
 
-const hour = 3600_000
 /** Speech and pictures are large, and nobody asks for the same ones again after an hour. */
 const LARGE = 100_000
 
@@ -26,7 +26,14 @@ export function idempotentResponses(store: Store) {
     find: (id: string, now: number) => find.get(id, now) as StoredResponse | undefined,
     add(id: string, account: number | undefined, { status, headers, body }: StoredResponse, now: number) {
       clear.run(now)
-      add.run(id, account ?? null, status, headers, body, now + (body.length > LARGE ? hour : 72 * hour))
+      add.run(
+        id,
+        account ?? null,
+        status,
+        headers,
+        body,
+        now + (body.length > LARGE ? HOUR_MS : 72 * HOUR_MS),
+      )
     },
   }
 }

@@ -1,4 +1,5 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
+import { sha256Hex } from '../digest.ts'
 import type { Store } from './store.ts'
 
 export interface Login {
@@ -7,8 +8,6 @@ export interface Login {
   /** 1 when the user asked to stay logged in. */
   remembered: number
 }
-
-const digest = (cookie: string) => createHash('sha256').update(cookie).digest('hex')
 
 /** The logins that this service holds. The browser has a random value in its cookie, the store only its digest. */
 export function logins(store: Store) {
@@ -25,14 +24,14 @@ export function logins(store: Store) {
     add(account: number, remembered: boolean, now: number, expiresAt: number) {
       const cookie = randomBytes(32).toString('base64url')
       clear.run(now)
-      add.run(digest(cookie), account, Number(remembered), now, expiresAt)
-      return { cookie, login: { id: digest(cookie), account_id: account, remembered: Number(remembered) } }
+      add.run(sha256Hex(cookie), account, Number(remembered), now, expiresAt)
+      return { cookie, login: { id: sha256Hex(cookie), account_id: account, remembered: Number(remembered) } }
     },
-    byCookie: (cookie: string, now: number) => find.get(digest(cookie), now) as Login | undefined,
+    byCookie: (cookie: string, now: number) => find.get(sha256Hex(cookie), now) as Login | undefined,
     byId: (id: string, now: number) => find.get(id, now) as Login | undefined,
     extend: (id: string, expiresAt: number) => void extend.run(expiresAt, id),
     end: (id: string) => void end.run(id),
-    endByCookie: (cookie: string) => void end.run(digest(cookie)),
+    endByCookie: (cookie: string) => void end.run(sha256Hex(cookie)),
     /** After a new password nobody stays logged in by the old one, except who set it. */
     endAll: (account: number, except = '') => void endAll.run(account, except),
   }

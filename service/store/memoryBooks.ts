@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto'
 import type { MemoryAccessLevel } from '../../contract/memories.ts'
+import { sha256Hex } from '../digest.ts'
 import type { Store } from './store.ts'
 
 /** An entry of the shared book that no character wrote. */
@@ -11,7 +11,7 @@ export interface UserNote {
 }
 
 /** Names an entry that has no row of its own. */
-export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 20)
+export const digestOf = (text: string) => sha256Hex(text).slice(0, 20)
 
 /** A line of a memory text without its bullet. */
 export const entryOfLine = (line: string) => line.replace(/^\s*(?:[-*·•]|\d+[.、](?!\d))/, '').trim()

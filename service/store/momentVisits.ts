@@ -1,6 +1,7 @@
+import { DAY_MS } from '../time.ts'
 import type { Store } from './store.ts'
 
-const KEPT_MS = 30 * 86_400_000
+const KEPT_MS = 30 * DAY_MS
 
 /** When characters looked at the user's moments. */
 export function momentVisits({ db }: Store) {

@@ -1,8 +1,6 @@
-import { createHash } from 'node:crypto'
+import { sha256Hex } from '../digest.ts'
 import type { Store } from './store.ts'
 import { typedCode } from './typedCodes.ts'
-
-const digestOf = (code: string) => createHash('sha256').update(code).digest('hex')
 
 export function redeemCodes({ db }: Store) {
   const add = db.prepare('insert into redeem_code (digest, credits) values (?, ?)')
@@ -15,12 +13,12 @@ export function redeemCodes({ db }: Store) {
     /** A new code; it can't be read from the store again. */
     make(credits: number) {
       const code = typedCode(12)
-      add.run(digestOf(code), credits)
+      add.run(sha256Hex(code), credits)
       return code
     },
-    exists: (code: string) => find.get(digestOf(code)) !== undefined,
+    exists: (code: string) => find.get(sha256Hex(code)) !== undefined,
     /** Marks the code as used and gives what it is worth; undefined when it was used before. */
     spend: (code: string, now: number) =>
-      (spend.get(now, digestOf(code)) as { credits: number } | undefined)?.credits,
+      (spend.get(now, sha256Hex(code)) as { credits: number } | undefined)?.credits,
   }
 }

@@ -1,14 +1,13 @@
 import type { ChatTimestamp } from '../../contract/chat.ts'
 import { chatTsToMillis } from '../../contract/chat.ts'
-
-const twoDigits = (number: number) => String(number).padStart(2, '0')
+import { localTime } from './localTime.ts'
 
 /** Epoch microseconds as the stamp that clients know messages by: `20260105_213045_123456`, local time. */
 export function stampOf(at: number): string {
-  const moment = new Date(Math.floor(at / 1000))
-  const date = `${moment.getFullYear()}${twoDigits(moment.getMonth() + 1)}${twoDigits(moment.getDate())}`
-  const time = [moment.getHours(), moment.getMinutes(), moment.getSeconds()].map(twoDigits).join('')
-  return `${date}_${time}_${String(at % 1_000_000).padStart(6, '0')}`
+  const seconds = localTime(Math.floor(at / 1000))
+    .replace(/[-:]/g, '')
+    .replace(' ', '_')
+  return `${seconds}_${String(at % 1_000_000).padStart(6, '0')}`
 }
 
 /** The epoch microseconds of a stamp in any of its forms; undefined when it names no moment. */

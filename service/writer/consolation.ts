@@ -1,3 +1,4 @@
+import { DAY_MS } from '../time.ts'
 import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
 
@@ -35,7 +36,7 @@ export function consolation(scene: Scene): string {
 /** More of it, while the user has little to say; undefined when it has all been said. */
 export const stayClose = (scene: Scene) => pick(unsaid(again, scene), scene)
 
-const TWO_DAYS = 2 * 24 * 3600_000
+const TWO_DAYS = 2 * DAY_MS
 
 /** True when the user spoke of self-harm recently; that takes priority for a while. */
 export const wasInNeed = ({ lines, now }: Scene) =>

@@ -1,8 +1,8 @@
 import type { Fact, FactKind } from '../store/facts.ts'
+import { DAY_MS } from '../time.ts'
 
 type Told = Omit<Fact, 'at'>
 
-const day = 24 * 3600_000
 const cities =
   '北京|上海|广州|深圳|杭州|成都|重庆|武汉|西安|南京|苏州|天津|长沙|郑州|青岛|大连|厦门|福州|宁波|无锡|合肥|济南|昆明|贵阳|南宁|海口|三亚|沈阳|哈尔滨|长春|石家庄|太原|兰州|西宁|银川|乌鲁木齐|拉萨|呼和浩特|南昌|温州|珠海|佛山|东莞|泉州|烟台|洛阳|桂林|大理|丽江|香港|澳门|台北'
 const pets = '猫|狗|兔子|仓鼠|鹦鹉|乌龟|金鱼|鱼|鸟|龙猫|刺猬|蜥蜴'
@@ -105,7 +105,7 @@ function planIn(text: string, now: number): Told | undefined {
     .replace(/[了啦呀吧]+$/, '')
     .replace(/^去(?=面试|考试|答辩|体检|复查|相亲|比赛|演出|出差|旅)/, '')
   if (value.length < 2) return
-  const evening = new Date(now + days * day).setHours(18, 0, 0, 0)
+  const evening = new Date(now + days * DAY_MS).setHours(18, 0, 0, 0)
   return { kind: 'plan', value, due: days === 0 ? now + lasts : evening }
 }
 

@@ -1,7 +1,8 @@
-import { computed, type InjectionKey, inject, provide, reactive, ref, shallowRef } from 'vue'
+import { computed, type InjectionKey, provide, reactive, ref, shallowRef } from 'vue'
 import type { Agent } from '../../../contract/agent.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { ListedSkill } from '../../../contract/skill.ts'
+import { injected } from '../../kit/injected.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { once } from '../../shell/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
@@ -86,8 +87,4 @@ export function provideSettingsPage() {
   return page
 }
 
-export function useSettingsPage() {
-  const page = inject(pageKey)
-  if (!page) throw new Error('Only a section of the settings page can use its state')
-  return page
-}
+export const useSettingsPage = () => injected(pageKey)

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { between } from '../../kit/chance.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { isShortOf } from '../balance.ts'
 import type { CabinetEvents, CabinetProps } from './cabinet.ts'
@@ -9,8 +10,6 @@ const DROP_MS = 900
 const MOST_DROPPED = 20
 
 export const isCoinCount = (count: number) => Number.isInteger(count) && count >= 1 && count <= 99
-
-const between = (low: number, high: number) => low + Math.random() * (high - low)
 
 const fallingCoin = (order: number) => ({
   '--x': `${between(-11, 11) - 13}px`,

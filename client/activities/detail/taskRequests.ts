@@ -1,6 +1,7 @@
 import type { TaskSubmission } from '../../../contract/activities.ts'
 import { type Fields, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
+import { fromDataUrl } from '../../kit/pictures.ts'
 import { authFetch } from '../../shell/authFetch.ts'
 import { activityPath, cloud, replyOf, sendOnce } from '../requests.ts'
 
@@ -18,9 +19,6 @@ export function submissionOf(value: unknown): TaskSubmission {
   }
 }
 
-const bytesOf = (dataUrl: string) =>
-  Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), (byte) => byte.charCodeAt(0))
-
 /** The object key of the uploaded picture; empty when any step failed. */
 export async function uploadScreenshot(activityId: string, dataUrl: string): Promise<string> {
   try {
@@ -34,7 +32,7 @@ export async function uploadScreenshot(activityId: string, dataUrl: string): Pro
     const put = await fetch(address, {
       method: 'PUT',
       headers: { 'Content-Type': SCREENSHOT_TYPE },
-      body: bytesOf(dataUrl),
+      body: await fromDataUrl(dataUrl)?.arrayBuffer(),
     })
     if (!put.ok) throw new Error(`HTTP ${put.status}`)
     return textOf(reply.object_key)

@@ -1,4 +1,5 @@
 // How a draw moves: it speeds up, cruises until the answer is there, slows down onto it and swings out.
+import { clamp } from '../../kit/numbers.ts'
 
 const ACCEL_MS = 1600
 const DECEL_MS = 3200
@@ -51,7 +52,7 @@ export const startedAt = (position: number, now: number): Motion => ({
 export function advance(before: Motion, now: number, rules: MotionRules, random: () => number): Motion {
   const seconds = before.lastFrame === undefined ? 1 / 60 : (now - before.lastFrame) / 1000
   const motion = { ...before, lastFrame: now }
-  const progressOver = (ms: number) => Math.min(1, Math.max(0, (now - motion.phaseStart) / ms))
+  const progressOver = (ms: number) => clamp((now - motion.phaseStart) / ms, 0, 1)
   const entering = (phase: Phase, position: number) => ({
     ...motion,
     phase,

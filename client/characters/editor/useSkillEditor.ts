@@ -1,6 +1,7 @@
-import { type InjectionKey, inject, provide, reactive, ref } from 'vue'
+import { type InjectionKey, provide, reactive, ref } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { ImageSharing } from '../../../contract/skill.ts'
+import { injected } from '../../kit/injected.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -124,8 +125,4 @@ type SkillEditor = ReturnType<typeof useSkillEditor>
 
 const key: InjectionKey<SkillEditor> = Symbol('skill editor')
 
-export function useOpenSkill(): SkillEditor {
-  const editor = inject(key)
-  if (!editor) throw new Error('Only within the character editor')
-  return editor
-}
+export const useOpenSkill = (): SkillEditor => injected(key)

@@ -2,6 +2,7 @@
 import { type Fields, recordOf, textOf } from '../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
+import { fromDataUrl } from '../../kit/pictures.ts'
 import { at, formOf } from '../../shell/requestTable.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 
@@ -44,8 +45,7 @@ export const wizardClient = {
     throw new Error(textOf(error) || '保存失败')
   },
   async uploadAvatar(slug: string, dataUrl: string) {
-    const [, type, data = ''] = /^data:([^;,]+);base64,(.*)$/.exec(dataUrl) ?? []
-    const picture = new Blob([Uint8Array.from(atob(data), (sign) => sign.charCodeAt(0))], { type })
+    const picture = fromDataUrl(dataUrl) ?? new Blob()
     await fetch(avatarPath(slug), { method: 'POST', body: formOf('file', picture, 'avatar.png') })
   },
   setImageMode: (slug: string, image_sharing: string) =>

@@ -1,3 +1,5 @@
+import { escapeMarkup } from '../../kit/addresses.ts'
+
 /** What message text can hold beside plain words. `inner` is text that can hold further pieces. */
 export type Piece =
   | { kind: 'strong' | 'emphasis' | 'action'; inner: string }
@@ -29,8 +31,6 @@ export const markdownPicture = /!\[([^[\]]+)\]\(([^)]*)\)/g
 
 /** Delimits the index of a piece that was taken out of the text. */
 const MARK = '\ufffc'
-
-const escapeText = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 const tags = { strong: 'strong', emphasis: 'em', action: 'i', code: 'code' } as const
 
@@ -64,7 +64,7 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
         const isNewLine = before?.kind === 'block' || before?.kind === 'picture'
         before = piece
         if (piece) return draw(piece)
-        return escapeText(isNewLine ? words.replace(/^\n/, '') : words).replaceAll('\n', '<br>')
+        return escapeMarkup(isNewLine ? words.replace(/^\n/, '') : words).replaceAll('\n', '<br>')
       })
       .join('')
   }
@@ -72,19 +72,19 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
   const draw = (piece: Piece): string => {
     switch (piece.kind) {
       case 'plain':
-        return escapeText(piece.text)
+        return escapeMarkup(piece.text)
       case 'block':
-        return `<pre class="chat-code"><code>${escapeText(piece.text)}</code></pre>`
+        return `<pre class="chat-code"><code>${escapeMarkup(piece.text)}</code></pre>`
       case 'code':
-        return `<code>${escapeText(piece.text)}</code>`
+        return `<code>${escapeMarkup(piece.text)}</code>`
       case 'picture': {
-        const address = escapeText(piece.address)
+        const address = escapeMarkup(piece.address)
         return `<span class="chat-image-block" data-preview="${address}"><img class="chat-image-inline" src="${address}" alt="" loading="lazy"></span>`
       }
       case 'sticker':
-        return `<img class="chat-sticker" src="${escapeText(piece.address)}" alt="${escapeText(piece.name)}">`
+        return `<img class="chat-sticker" src="${escapeMarkup(piece.address)}" alt="${escapeMarkup(piece.name)}">`
       case 'link':
-        return `<a href="${escapeText(piece.address)}" target="_blank" rel="noopener">${write(piece.inner)}</a>`
+        return `<a href="${escapeMarkup(piece.address)}" target="_blank" rel="noopener">${write(piece.inner)}</a>`
       default:
         return `<${tags[piece.kind]}>${write(piece.inner)}</${tags[piece.kind]}>`
     }

@@ -1,8 +1,7 @@
 import { onBeforeUpdate, onMounted, onScopeDispose, onUpdated, type Ref } from 'vue'
+import { prefersReducedMotion } from '../../kit/reducedMotion.ts'
 
 const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
-
-const wantsMotion = () => !window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
 /**
  * Keeps the scroll position steady when rows are added or removed above. A reader at the end stays there, and what is
@@ -39,7 +38,7 @@ export function useStillList(
     if (isNearEnd.value) toEnd(element)
     const moved = held.row.getBoundingClientRect().top - held.top
     if (!isNearEnd.value) element.scrollTop += moved
-    else if (moved < 0 && -moved < element.clientHeight && wantsMotion()) {
+    else if (moved < 0 && -moved < element.clientHeight && !prefersReducedMotion()) {
       content.value?.animate([{ transform: `translateY(${-moved}px)` }, { transform: 'none' }], GLIDE)
     }
   })

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { authFetch } from '../../shell/authFetch.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/replies.ts'
@@ -14,9 +15,6 @@ const QUOTED_CHARACTERS = 100
 /** The service cuts a larger upload off, which would look like a network failure. */
 const LARGEST_MB = 20
 
-/** Cuts between characters, never inside an emoji's surrogate pair. */
-export const beginningOf = (text: string, length: number) => Array.from(text).slice(0, length).join('')
-
 /** What goes into a message beside typed text: quote, pictures and stickers. */
 export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<typeof useSending>) {
   const focusInput = () => chat.input.value?.focus()
@@ -30,7 +28,7 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
     const { content } = message
     quote.value = {
       sender: senderOf(message),
-      text: beginningOf(content, QUOTED_CHARACTERS),
+      text: firstCharacters(content, QUOTED_CHARACTERS),
       fullText: content,
     }
     focusInput()
@@ -38,7 +36,7 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
 
   /** Asks the character about an old message. */
   function remindOf({ content }: ChatEntry) {
-    chat.draft.value = `还记得吗？之前你说过：「${beginningOf(content, QUOTED_CHARACTERS)}」`
+    chat.draft.value = `还记得吗？之前你说过：「${firstCharacters(content, QUOTED_CHARACTERS)}」`
     chat.isHistoryMode.value = true
   }
 

@@ -1,5 +1,6 @@
-import { computed, type InjectionKey, inject, provide, reactive, ref } from 'vue'
+import { computed, type InjectionKey, provide, reactive, ref } from 'vue'
 import { useRouter } from 'vue-router'
+import { injected } from '../../kit/injected.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
@@ -106,8 +107,4 @@ export function provideGameCentre() {
   return centre
 }
 
-export function useGameCentre() {
-  const centre = inject(centreKey)
-  if (!centre) throw new Error('Used outside the game centre')
-  return centre
-}
+export const useGameCentre = () => injected(centreKey)

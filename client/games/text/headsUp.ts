@@ -1,9 +1,10 @@
+import { clamp } from '../../kit/numbers.ts'
 import type { AiGameState } from './records.ts'
 
 export type Figure = [label: string, value: string | number]
 
 export const percentOf = (value: number, whole = 100) =>
-  Math.max(0, Math.min(100, Math.round((100 * value) / (whole || 100))))
+  clamp(Math.round((100 * value) / (whole || 100)), 0, 100)
 
 const ifGiven = (label: string, value: string): Figure[] => (value ? [[label, value]] : [])
 

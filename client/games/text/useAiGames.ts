@@ -1,7 +1,8 @@
-import { type InjectionKey, inject, provide, reactive, ref, shallowRef, watch } from 'vue'
+import { type InjectionKey, provide, reactive, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
+import { injected } from '../../kit/injected.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
@@ -242,8 +243,4 @@ export function provideAiGames() {
   return screen
 }
 
-export function useAiGames() {
-  const screen = inject(key)
-  if (!screen) throw new Error('Only for components inside AiGames')
-  return screen
-}
+export const useAiGames = () => injected(key)

@@ -1,4 +1,5 @@
 import { textOf } from '../../../contract/fields.ts'
+import { escapeMarkup } from '../../kit/addresses.ts'
 import { launcherApps } from '../apps/launcherApps.ts'
 import { widgetKindOf } from '../widgets/wallWidgets.ts'
 import { FIRST_GRID_PAGE, findFreeRun, placeBlockFrom, type Rows, type Size } from './grid.ts'
@@ -7,8 +8,6 @@ import type { LauncherBlock } from './records.ts'
 
 const SINGLE: Size = { w: 1, h: 1 }
 const GAME_BACKGROUND = 'linear-gradient(135deg, #C9A8F5, #8E5FD9)'
-
-const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 /** A game as the game centre knows it; its texts come from a list outside. */
 export type GameEntry = Partial<Record<'id' | 'name' | 'emoji' | 'bg', unknown>>

@@ -1,8 +1,7 @@
+import { prefersReducedMotion } from '../../kit/reducedMotion.ts'
 import type { Point } from './drag.ts'
 
 const SETTLE_MS = 180
-
-const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 interface GhostLook {
   /** Drawn above the finger, so that the cell under it can be seen; otherwise it keeps the offset at which it was grabbed. */
@@ -47,7 +46,7 @@ export class Ghost {
   settle(block?: HTMLElement | null) {
     const from = this.#element.getBoundingClientRect()
     this.#element.remove()
-    if (!block || isCalm()) return
+    if (!block || prefersReducedMotion()) return
     const to = block.getBoundingClientRect()
     const shift = `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(${this.#scale})`
     block.animate([{ transform: shift }, { transform: 'none' }], { duration: SETTLE_MS, easing: 'ease-out' })

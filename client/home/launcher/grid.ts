@@ -1,3 +1,4 @@
+import { clamp } from '../../kit/numbers.ts'
 import { deskWidgetDefaults } from '../widgets/deskWidgets.ts'
 import type { LauncherBlock } from './records.ts'
 
@@ -248,5 +249,5 @@ export function measureGrid(width: number, height: number): GridMeasure | undefi
   const cell = Math.max(48, Math.floor((width - GAP * (COLUMNS - 1)) / COLUMNS))
   const first = Math.max(3, Math.floor((room + GAP) / (cell + GAP)))
   const later = Math.max(first, Math.floor((room + TITLE_HEIGHT + GAP) / (cell + GAP)))
-  return { rows: { first, later }, cell, scale: Math.min(1.2, Math.max(0.55, cell / 88)) }
+  return { rows: { first, later }, cell, scale: clamp(cell / 88, 0.55, 1.2) }
 }

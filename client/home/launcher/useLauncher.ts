@@ -1,4 +1,5 @@
-import { computed, type InjectionKey, inject, ref, shallowRef } from 'vue'
+import { computed, type InjectionKey, ref, shallowRef } from 'vue'
+import { injected } from '../../kit/injected.ts'
 import type { Drag, Scene } from './drag.ts'
 import type { Layout } from './folders.ts'
 import { measureGrid, pagesInUse, type Rows } from './grid.ts'
@@ -99,8 +100,4 @@ export type Launcher = ReturnType<typeof useLauncher>
 
 export const launcherKey: InjectionKey<Launcher> = Symbol('launcher')
 
-export function injectLauncher(): Launcher {
-  const launcher = inject(launcherKey)
-  if (!launcher) throw new Error('No home screen around this component')
-  return launcher
-}
+export const injectLauncher = (): Launcher => injected(launcherKey)

@@ -1,4 +1,5 @@
 import { channelsOf } from '../../conversation/chatkit/bubbleLook.ts'
+import { clamp } from '../../kit/numbers.ts'
 
 export const COLUMNS = 16
 const ROWS = 9
@@ -9,11 +10,9 @@ export interface WheelPoint {
   u: number
 }
 
-export const withinUnit = (value: number) => Math.min(1, Math.max(0, value))
-
 function hslToHex(hue: number, saturation: number, lightness: number): string {
-  const light = withinUnit(lightness)
-  const reach = withinUnit(saturation) * Math.min(light, 1 - light)
+  const light = clamp(lightness)
+  const reach = clamp(saturation) * Math.min(light, 1 - light)
   const channel = (offset: number) => {
     const sector = (offset + hue / 30) % 12
     const value = light - reach * Math.max(-1, Math.min(sector - 3, 9 - sector, 1))

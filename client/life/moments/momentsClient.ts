@@ -122,7 +122,3 @@ export const momentsClient = {
 export const passOver = () => undefined
 
 export const recordVisit = (id: string) => void momentsClient.visited(id).catch(passOver)
-
-/** The service's own words for a refusal, else the fallback. */
-export const refusalText = (failure: unknown, fallback: string) =>
-  (failure instanceof Refusal && failure.message) || fallback

@@ -1,6 +1,7 @@
-import { computed, type InjectionKey, inject, onMounted, provide, ref, shallowRef, watch } from 'vue'
+import { computed, type InjectionKey, onMounted, provide, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type MomentPost, type MomentVisitor, USER } from '../../../contract/moments.ts'
+import { injected } from '../../kit/injected.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { openImagePreview } from '../../shell/notices/notices.ts'
@@ -173,8 +174,4 @@ export function provideMomentsPage() {
   return page
 }
 
-export function useMomentsPage() {
-  const page = inject(key)
-  if (!page) throw new Error('Used outside the moments page')
-  return page
-}
+export const useMomentsPage = () => injected(key)

@@ -1,7 +1,8 @@
 import { ref } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
+import { refusalText } from '../../shell/replies.ts'
 import { useWrite } from '../../shell/useWrite.ts'
-import { momentsClient, passOver, refusalText } from './momentsClient.ts'
+import { momentsClient, passOver } from './momentsClient.ts'
 
 export function useUserCover() {
   /** Empty for the default cover. */

@@ -6,6 +6,8 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
+import { pick } from '../../kit/chance.ts'
+import { DAY_MS } from '../../kit/time.ts'
 import { PET_LINES } from './petLines.ts'
 
 export interface PetKind {
@@ -85,11 +87,8 @@ export interface Moment {
   random: () => number
 }
 
-const DAY_MS = 86_400_000
 const QUIET_MS = 30_000
 const IDLE_MS = 300_000
-
-const oneOf = <T>(list: readonly T[], random: () => number) => list[Math.floor(random() * list.length)]
 
 const freshMemory = (now: number): PetMemory => ({
   firstSeen: now,
@@ -296,7 +295,7 @@ export function noticeUser(
   if (!rows) return { memory, action }
 
   const tier = affinityTier(pet.affinity)
-  let line = fill(oneOf(rows[Math.min(tier, rows.length - 1)] ?? [], random) ?? '', '{page}', arg || '那儿')
+  let line = fill(pick(rows[Math.min(tier, rows.length - 1)] ?? [], random) ?? '', '{page}', arg || '那儿')
   if (tier >= 2 && kind === 'chat' && random() < 0.35) {
     const [partner, count] = Object.entries(memory.chatTargets).reduce((most, one) =>
       one[1] > most[1] ? one : most,
@@ -331,6 +330,6 @@ export function welcomeLine(pet: StoredPet, name: string, random: () => number):
   const isFirstMeeting = loginCount <= 1
   const rows = PET_LINES.entrance ?? []
   const row = rows[isFirstMeeting ? 0 : Math.min(affinityTier(pet.affinity) + 1, rows.length - 1)] ?? []
-  const line = fill(oneOf(row, random) ?? '', '{name}', name)
+  const line = fill(pick(row, random) ?? '', '{name}', name)
   return !isFirstMeeting && random() < 0.3 ? countedLogins(loginCount) : line
 }

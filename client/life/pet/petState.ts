@@ -1,4 +1,6 @@
 import { reactive } from 'vue'
+import { anyOf } from '../../kit/chance.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import {
   adoptPet,
@@ -119,7 +121,7 @@ export function petWelcome(): string {
 /** One of the clips for an occasion. */
 export function pickDshAction(type: keyof typeof DSH_PET_ACTIONS): string {
   const clips = DSH_PET_ACTIONS[type]
-  return clips[Math.floor(Math.random() * clips.length)] ?? clips[0]
+  return anyOf(clips)
 }
 
 /** The chosen pet while it may be shown, else the first one. */
@@ -161,8 +163,8 @@ export function togglePet(): boolean {
   change({ enabled: !petState.enabled })
   return petState.enabled
 }
-export const setScale = (scale: number) => change({ scale: Math.min(2.5, Math.max(0.3, scale)) })
-export const setOpacity = (opacity: number) => change({ opacity: Math.min(1, Math.max(0.2, opacity)) })
+export const setScale = (scale: number) => change({ scale: clamp(scale, 0.3, 2.5) })
+export const setOpacity = (opacity: number) => change({ opacity: clamp(opacity, 0.2, 1) })
 export const nextGif = () => change({ gifIndex: (petState.gifIndex + 1) % 7 })
 
 /** Everything about the desk pet in one object, for the screens that show it. */

@@ -1,5 +1,7 @@
 // Which pets may be shown: unlocked with fragments, or tried out for a while. Kept apart from the pet itself, because
 // the cloud backup carries these records.
+
+import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { minutesAndSeconds } from '../../kit/time.ts'
 import { DEFAULT_PET_ID, PETS } from './petCore.ts'
@@ -76,7 +78,7 @@ const loadTrials = () => (deviceStorage.json(TRIAL_KEY) ?? {}) as Record<string,
 export function trialLeftMs(petId: string): number {
   const end = loadTrials()[petId]
   // Not longer than a whole try-out, however the clock of the device was moved
-  return typeof end === 'number' ? Math.min(TRIAL_DURATION, Math.max(0, end - Date.now())) : 0
+  return typeof end === 'number' ? clamp(end - Date.now(), 0, TRIAL_DURATION) : 0
 }
 
 export const isTrialActive = (petId: string) => trialLeftMs(petId) > 0

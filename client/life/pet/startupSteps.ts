@@ -1,4 +1,6 @@
 // Lets the desk pet notice what its user taps and when nobody is there.
+
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 import type { StartupSteps } from '../../shell/steps.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 
@@ -25,7 +27,7 @@ function noticeTap({ target }: Event) {
   const button = target instanceof Element ? target.closest('button, a, [role="button"]') : null
   if (!button || Math.random() >= REMARK_CHANCE) return
   const label = button.getAttribute('aria-label') || button.textContent.trim() || button.className
-  notify('route', Array.from(label).slice(0, 6).join('')) // An emoji stays whole
+  notify('route', firstCharacters(label, 6)) // An emoji stays whole
 }
 
 function checkIdle() {

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/replies.ts'
@@ -27,7 +28,7 @@ export function useAlbum() {
   const areAllSelected = computed(() => shown.value.every(({ id }) => selected.has(id)))
 
   function setAlbumColumns(wanted: number) {
-    const count = Math.min(MOST_COLUMNS, Math.max(FEWEST_COLUMNS, wanted))
+    const count = clamp(wanted, FEWEST_COLUMNS, MOST_COLUMNS)
     if (count === columns.value) return
     columns.value = count
     deviceStorage.setText(COLUMNS_KEY, String(count))

@@ -1,4 +1,5 @@
-import { type InjectionKey, inject, provide, reactive, ref } from 'vue'
+import { type InjectionKey, provide, reactive, ref } from 'vue'
+import { injected } from '../../kit/injected.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { ttsCacheGet } from '../../shell/stores/speechCache.ts'
 import { fetchProfilePhone } from './creator.ts'
@@ -58,8 +59,4 @@ export function provideStudio(settings: TargetSettings) {
   return studio
 }
 
-export function useStudio(): Studio {
-  const studio = inject(studioKey)
-  if (!studio) throw new Error('Only the pieces of the voice studio can use its state')
-  return studio
-}
+export const useStudio = (): Studio => injected(studioKey)

@@ -1,4 +1,5 @@
-import { computed, type InjectionKey, inject, onScopeDispose, provide, type Ref, reactive, ref } from 'vue'
+import { computed, type InjectionKey, onScopeDispose, provide, type Ref, reactive, ref } from 'vue'
+import { injected } from '../../kit/injected.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
 import { failureText } from '../replies.ts'
@@ -131,8 +132,4 @@ export function provideLoginPage(done: (login: LoggedIn) => void): LoginPage {
   return page
 }
 
-export function useLoginPage(): LoginPage {
-  const page = inject(key)
-  if (!page) throw new Error('Login forms stand inside the login page')
-  return page
-}
+export const useLoginPage = (): LoginPage => injected(key)

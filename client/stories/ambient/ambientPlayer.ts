@@ -1,6 +1,7 @@
 // Plays a story's ambient music on one looping audio element, which lives as long as the application.
 import { oneOf, recordOf, textsOf } from '../../../contract/fields.ts'
 import { type AmbientSceneKey, ambientSceneKeys } from '../../../contract/story.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { type AmbientTrack, ambientHash, ambientTracks, trackIdsOf } from './ambientScenes.ts'
 
@@ -32,7 +33,7 @@ function fadeAmbientTo(target: number, ms: number, close?: () => void) {
   const startedAt = Date.now()
   fade = setInterval(() => {
     const part = Math.min(1, (Date.now() - startedAt) / ms)
-    audio.volume = Math.min(1, Math.max(0, from + (target - from) * part))
+    audio.volume = clamp(from + (target - from) * part, 0, 1)
     if (part < 1) return
     clearInterval(fade)
     close?.()

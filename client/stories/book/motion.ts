@@ -1,4 +1,5 @@
 // How far the book is open, from 0 (closed) to 1 (flat open), and how that changes over time.
+import { clamp, easeInOut } from '../../kit/numbers.ts'
 
 const CFG = { openSec: 1.3, closeSec: 1.65 }
 const SLOW_FACTOR = 3.3
@@ -13,9 +14,8 @@ export interface BookMotion {
   slow: boolean
 }
 
-const ease = (k: number) => (k < 0.5 ? 4 * k ** 3 : 1 - (2 - 2 * k) ** 3 / 2)
 const shareRun = ({ t0, dur }: { t0: number; dur: number }, now: number) =>
-  dur > 0 ? Math.min(1, Math.max(0, (now - t0) / dur)) : 1
+  dur > 0 ? clamp((now - t0) / dur, 0, 1) : 1
 const fullDuration = (to: number, slow: boolean) =>
   (to === 1 ? CFG.openSec : CFG.closeSec) * 1000 * (slow ? SLOW_FACTOR : 1)
 
@@ -44,7 +44,7 @@ export function toggleSlow(state: BookMotion, now: number) {
 export function advance(state: BookMotion, now: number) {
   const { anim } = state
   const k = anim ? shareRun(anim, now) : 0
-  if (anim) state.p = k === 1 ? anim.to : anim.from + (anim.to - anim.from) * ease(k)
+  if (anim) state.p = k === 1 ? anim.to : anim.from + (anim.to - anim.from) * easeInOut(k)
   if (k === 1) state.anim = undefined
   state.camP += (state.p - state.camP) * CAMERA_FOLLOW
   if (Math.abs(state.p - state.camP) < CAMERA_SNAP) state.camP = state.p
@@ -56,7 +56,7 @@ const foldAngle = (p: number) => 180 * (1 - p)
 
 /** The spine starts to flatten at a fold angle of 90° and is flat from 10°. */
 export function spineFlattening(p: number) {
-  const raw = Math.min(1, Math.max(0, (90 - foldAngle(p)) / 80))
+  const raw = clamp((90 - foldAngle(p)) / 80, 0, 1)
   return Math.min(1, raw * raw * (3 - 2 * raw) + 0.6 * raw * (1 - raw))
 }
 

@@ -1,9 +1,8 @@
 import type { ChronicleEntry, Memento, StoryRecord } from '../../../contract/story.ts'
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 
 export const LONGEST_NAME = 12
 const FINAL_EXCERPT = 80
-
-export const firstCharacters = (text: string, count: number) => Array.from(text).slice(0, count).join('')
 
 /** A chapter of a book gives one memento at most. */
 export const isShelved = (mementos: Memento[], { title }: StoryRecord, entry: ChronicleEntry) =>

@@ -1,7 +1,7 @@
 // The picture by which a story is shared. It leaves the app, so its colours don't follow the theme.
 import type { StoryRecord } from '../../../contract/story.ts'
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { wrapLines } from '../book/painting.ts'
-import { firstCharacters } from './mementos.ts'
 
 const WIDTH = 1080
 const HEIGHT = 1440

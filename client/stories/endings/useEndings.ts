@@ -1,13 +1,14 @@
 // What a story leaves behind: mementos, the reader's vote and the share card.
 import { reactive, ref, watch } from 'vue'
 import type { ChronicleEntry, Memento, StoryCollection } from '../../../contract/story.ts'
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { Refusal } from '../../shell/replies.ts'
+import { Refusal, refusalText } from '../../shell/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { refusalText, storyClient } from '../storyClient.ts'
-import { finalMemento, firstCharacters, isShelved, LONGEST_NAME, mementoFrom } from './mementos.ts'
+import { storyClient } from '../storyClient.ts'
+import { finalMemento, isShelved, LONGEST_NAME, mementoFrom } from './mementos.ts'
 import { shareCardOf } from './shareCard.ts'
 
 const ARMED_MS = 2600

@@ -14,9 +14,10 @@ import {
   verdicts,
 } from '../../../contract/story.ts'
 import { emptyText } from '../../kit/failedLoads.ts'
+import { clamp } from '../../kit/numbers.ts'
 
 const LOW = 30
-const within = (value: number, most: number) => Math.min(most, Math.max(0, value))
+const within = (value: number, most: number) => clamp(value, 0, most)
 
 export function vitalsOf(state: Pick<StoryState, 'stats' | 'insight'>) {
   const hp = within(state.stats.hp, 100)

@@ -1,5 +1,6 @@
-import { type InjectionKey, inject, nextTick, onMounted, provide, reactive, watch } from 'vue'
+import { type InjectionKey, nextTick, onMounted, provide, reactive, watch } from 'vue'
 import { useRoute } from 'vue-router'
+import { injected } from '../../kit/injected.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { useStoryAmbient } from '../ambient/useStoryAmbient.ts'
 import { useEndings } from '../endings/useEndings.ts'
@@ -97,8 +98,4 @@ export function provideStoryPage() {
   return page
 }
 
-export function useStoryPage() {
-  const page = inject(key)
-  if (!page) throw new Error('Used outside the story page')
-  return page
-}
+export const useStoryPage = () => injected(key)

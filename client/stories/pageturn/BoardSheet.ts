@@ -1,4 +1,5 @@
-import { clamp, foldShade, type SheetPose } from './geometry.ts'
+import { clamp } from '../../kit/numbers.ts'
+import { foldShade, type SheetPose } from './geometry.ts'
 import { otherSide, type Side } from './positions.ts'
 import { BaseSheet, type Shading } from './sheet.ts'
 import { awayFrom, black, gutterGradientText, makeFill, makeLayer, PAPER, setStyles } from './styling.ts'

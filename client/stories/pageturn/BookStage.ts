@@ -1,6 +1,7 @@
+import { clamp } from '../../kit/numbers.ts'
 import { type BookState, LEAST_HANDLE_WIDTH } from './BookState.ts'
 import { type BookElements, makeBookElements } from './bookElements.ts'
-import { clamp, mix } from './geometry.ts'
+import { mix } from './geometry.ts'
 import { bookTransform, toBookPoint } from './layout.ts'
 import { PaintedPages } from './PaintedPages.ts'
 import { type Direction, isOutsideCover, otherSide, type Side, type SpreadView } from './positions.ts'

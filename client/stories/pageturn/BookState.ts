@@ -1,4 +1,4 @@
-import { clamp } from './geometry.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { type BookDimensions, centreShift, measureBook, stackThickness } from './layout.ts'
 import { type BookOptions, type BookSettings, defaultBookOptions, definedOnly } from './options.ts'
 import { planTurn } from './planTurn.ts'

@@ -1,6 +1,7 @@
+import { clamp } from '../../kit/numbers.ts'
 import type { BlockGrab, BookStage } from './BookStage.ts'
 import type { BookState } from './BookState.ts'
-import { clamp, type Point } from './geometry.ts'
+import type { Point } from './geometry.ts'
 import { HoverPeek } from './HoverPeek.ts'
 import {
   blockCount,

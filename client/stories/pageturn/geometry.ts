@@ -1,4 +1,5 @@
 // Plane geometry of a folding page, in px of the sheet's own box: x to the right, y down.
+import { clamp } from '../../kit/numbers.ts'
 
 export interface Point {
   x: number
@@ -49,8 +50,6 @@ const LEAST_TRAVEL = 0.5
 const LIFT_PER_TRAVEL = 1.6
 const CAST_PER_WIDTH = 0.42
 const ROLL_PER_CAST = 0.75
-
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 export const mix = (from: number, to: number, share: number) => from + (to - from) * share
 

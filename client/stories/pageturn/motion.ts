@@ -1,5 +1,6 @@
 // What a pointer's movement means for a turn. Velocities are in progress per millisecond.
-import { clamp } from './geometry.ts'
+
+import { clamp } from '../../kit/numbers.ts'
 import type { Direction, Layout, Side } from './positions.ts'
 
 export interface TurnSample {
@@ -61,5 +62,5 @@ export function peekAmount(distance: number, zone: number, top = PEEK_HEIGHT): n
 /** How many sheets a grab takes, `fraction` of the way from the page's edge across the block's handle. */
 export function blockCount(fraction: number, reach: number): number {
   if (!(fraction >= 0 && fraction <= 1)) return 0
-  return Math.min(reach, Math.max(1, Math.ceil(fraction * reach)))
+  return clamp(Math.ceil(fraction * reach), 1, reach)
 }

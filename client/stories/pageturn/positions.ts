@@ -1,5 +1,5 @@
 // At position p the leaves up to p lie turned to the left. The front cover is leaf -1, the back cover leaf `sheets`.
-import { clamp } from './geometry.ts'
+import { clamp } from '../../kit/numbers.ts'
 
 export type Covers = 'hard' | 'inside' | 'none'
 export type Layout = 'spread' | 'single'

@@ -1,4 +1,6 @@
 // Paper sounds of the plaza's books. They are decoration: where the platform can't play them they stay silent.
+
+import { clamp } from '../../kit/numbers.ts'
 import recording from './page-turn.mp3?no-inline'
 
 const MASTER_GAIN = 0.75
@@ -125,7 +127,7 @@ export function playPageRecording(volume = 0.5, speed = 1): boolean {
   const audio = attempt(makeRecording)
   if (!audio) return false
   for (const setting of [
-    { volume: Math.min(1, Math.max(0.01, volume)) },
+    { volume: clamp(volume, 0.01, 1) },
     { playbackRate: speed },
     { preservesPitch: false },
   ]) {

@@ -1,4 +1,6 @@
 // Where the blank book flies, and where its form lies.
+
+import { clamp } from '../../kit/numbers.ts'
 import type { PageRect } from '../book/messages.ts'
 import type { Box } from './previewRules.ts'
 
@@ -23,7 +25,7 @@ export function flightFrom({ left, top, width, height }: Box, screen: Box) {
     start,
     x: screen.width / 2 - (start.left + width / 2),
     y: screen.height * 0.45 - (start.top + height / 2),
-    scale: Math.min(2.9, Math.max(1.7, Math.min(0.42 * screen.width, 190) / width)).toFixed(3),
+    scale: clamp(Math.min(0.42 * screen.width, 190) / width, 1.7, 2.9).toFixed(3),
   }
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../kit/numbers.ts'
 import type { ShelfBook } from './shelfBook.ts'
 
 export const SHUT_AT_FRONT = -2
@@ -23,7 +24,7 @@ const centreOf = (box: Box) => ({ x: box.left + box.width / 2, y: box.top + box.
 export function closeFlightOf(open?: Box, flat?: Box, origin?: Box): CloseFlight {
   if (!open || !origin) return { x: 0, y: 120, scale: 0.16 }
   const width = flat?.width || (open.width / 2) * 1.56
-  const scale = Math.min(0.46, Math.max(0.1, origin.width / Math.max(1, width)))
+  const scale = clamp(origin.width / Math.max(1, width), 0.1, 0.46)
   const from = centreOf(open)
   const inner = centreOf(flat ?? open)
   const to = centreOf(origin)

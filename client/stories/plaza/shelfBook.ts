@@ -1,4 +1,5 @@
 // A book of the story plaza, and the words that go with its kind.
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 
 export const storyShelves = [
   {
@@ -51,7 +52,7 @@ export function badgeLabel({ kind, source, badge }: ShelfBook): string {
   if (kind === 'fanfic') return source === 'upload' ? '续写' : '可续写'
   if (source === 'upload') return kind === 'original' ? '原创' : '故事'
   const [firstPart = ''] = badge.split(/[·,，]/)
-  return Array.from(firstPart).slice(0, 4).join('') || '原创'
+  return firstCharacters(firstPart, 4) || '原创'
 }
 
 const takes = {

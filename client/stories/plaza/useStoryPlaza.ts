@@ -1,5 +1,6 @@
-import { type InjectionKey, inject, onMounted, onScopeDispose, provide, ref } from 'vue'
+import { type InjectionKey, onMounted, onScopeDispose, provide, ref } from 'vue'
 import { useRouter } from 'vue-router'
+import { injected } from '../../kit/injected.ts'
 import { useNightLock } from '../useNightLock.ts'
 import { useTopBarHeight } from '../useTopBarHeight.ts'
 import { type BlankBookForm, freshForm } from './blankForm.ts'
@@ -83,8 +84,4 @@ export function provideStoryPlaza() {
   return plaza
 }
 
-export function useStoryPlaza() {
-  const plaza = inject(key)
-  if (!plaza) throw new Error('Only inside the story plaza')
-  return plaza
-}
+export const useStoryPlaza = () => injected(key)

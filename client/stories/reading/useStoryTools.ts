@@ -8,9 +8,9 @@ import {
   storyProps,
 } from '../../../contract/story.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { Refusal } from '../../shell/replies.ts'
+import { Refusal, refusalText } from '../../shell/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { refusalText, storyClient } from '../storyClient.ts'
+import { storyClient } from '../storyClient.ts'
 
 export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryCore) {
   const shop = shallowReactive({

@@ -1,8 +1,9 @@
 // Renaming the people of the open story.
 import { reactive } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
+import { refusalText } from '../../shell/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { refusalText, storyClient } from '../storyClient.ts'
+import { storyClient } from '../storyClient.ts'
 import { defaultAvatar, PLAIN_AVATAR, randomCastName } from './castNaming.ts'
 
 interface CastEditRow {

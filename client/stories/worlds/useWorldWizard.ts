@@ -3,9 +3,10 @@ import { reactive, ref } from 'vue'
 import type { CastProposal, StoryCollection } from '../../../contract/story.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { refusalText } from '../../shell/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import type { StoryWays } from '../page/useOpenStory.ts'
-import { refusalText, storyClient } from '../storyClient.ts'
+import { storyClient } from '../storyClient.ts'
 import { randomCastName } from './castNaming.ts'
 import {
   emptyWorldForm,

@@ -1,11 +1,12 @@
 import type { StoredCharacter } from '../../store/characters.ts'
+import { localTime } from '../../store/localTime.ts'
 import { messages } from '../../store/messages.ts'
 import type { Store } from '../../store/store.ts'
 import { previewOf } from '../../writer/markup.ts'
 
 const PAGE = 1000
 
-const dateOf = (at: number) => new Date(at / 1000).toLocaleString('sv').slice(0, 16)
+const dateOf = (at: number) => localTime(at / 1000).slice(0, 16)
 
 /** The whole conversation, to keep and to read. */
 export function conversationAsText(store: Store, { id, name: who }: StoredCharacter, now: number) {

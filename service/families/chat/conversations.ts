@@ -14,6 +14,7 @@ import { stampOf } from '../../store/stamps.ts'
 import type { Store } from '../../store/store.ts'
 import { type Turn, turns } from '../../store/turns.ts'
 import { usage } from '../../store/usage.ts'
+import { DAY_MS } from '../../time.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -30,7 +31,7 @@ import { todayOf } from './today.ts'
 
 /** How many messages the built-in writer looks back, so that it doesn't repeat itself. */
 const LOOK_BACK = 300
-const KEPT_TURNS_MS = 24 * 3600_000
+const KEPT_TURNS_MS = DAY_MS
 
 export interface UserTurn {
   id: string

@@ -5,18 +5,16 @@ import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { messages } from '../../store/messages.ts'
 import { stampOf } from '../../store/stamps.ts'
 import { turns } from '../../store/turns.ts'
+import { HOUR_MS, MINUTE_MS } from '../../time.ts'
 import { bubblesOf } from '../../writer/bubbles.ts'
 import type { Scene } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from './conversations.ts'
 
-const minute = 60_000
-const hour = 60 * minute
-
 /** A character waits at least this long before it adds something unasked, and after a while leaves it to a greeting. */
-const followUpAfter = 12 * minute
-const followUpSpread = 40 * minute
-const quietTime = 6 * hour
+const followUpAfter = 12 * MINUTE_MS
+const followUpSpread = 40 * MINUTE_MS
+const quietTime = 6 * HOUR_MS
 
 export interface FollowUp {
   fired: boolean

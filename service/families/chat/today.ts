@@ -1,10 +1,10 @@
-import { dayText } from '../../simulation/days.ts'
 import type { Life } from '../../simulation/lifeState.ts'
+import { localDay } from '../../store/localTime.ts'
 import type { Today } from '../../writer/scene.ts'
 
 /** What a character can tell of the day that it lives through. */
 export function todayOf({ events, weather, log }: Life, now: number): Today {
-  const day = dayText(now)
+  const day = localDay(now)
   const time = new Date(now).toTimeString().slice(0, 5)
   return {
     events: events.filter(({ date }) => date === day).map(({ description }) => description),

@@ -11,8 +11,8 @@ import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { checkins } from '../../store/checkins.ts'
 import { localDay } from '../../store/localTime.ts'
+import { DAY_MS } from '../../time.ts'
 
-const DAY_MS = 86_400_000
 /** Dates are read as UTC, where every day has the same length. */
 const daysFrom = (day: string, to: string) => (Date.parse(to) - Date.parse(day)) / DAY_MS
 

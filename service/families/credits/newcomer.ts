@@ -7,9 +7,10 @@ import type { Service } from '../../service.ts'
 import { checkins } from '../../store/checkins.ts'
 import { localDay } from '../../store/localTime.ts'
 import { profiles } from '../../store/profiles.ts'
+import { DAY_MS } from '../../time.ts'
 
 /** The first claim has to come within this time of opening the account; the others may come at any time. */
-const NEW_FOR_MS = 30 * 86_400_000
+const NEW_FOR_MS = 30 * DAY_MS
 
 export function newcomer(service: Service) {
   const { store, now } = service

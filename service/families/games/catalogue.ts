@@ -1,10 +1,10 @@
 // The object storage offers games under games/: a catalogue.json, and one self-contained HTML page for each game.
-import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import { listOf, recordOf } from '../../../contract/fields.ts'
 import { type GameEntry, gameEntryOf } from '../../../contract/games.ts'
+import { sha256Hex } from '../../digest.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { storageAddress } from '../../outside/storage.ts'
 import type { Service } from '../../service.ts'
@@ -71,7 +71,7 @@ export async function fetchPage(service: Service, { id, bytes, sha256 }: Offer):
   const file = await readFile(service, `${id}.html`, bytes, 100_000).catch(() => {
     throw new Refusal(502, '游戏没能下载下来，请稍后再试')
   })
-  if (file.length !== bytes || createHash('sha256').update(file).digest('hex') !== sha256) {
+  if (file.length !== bytes || sha256Hex(file) !== sha256) {
     throw new Refusal(502, '游戏文件校验失败，请稍后再试')
   }
   return file.toString()

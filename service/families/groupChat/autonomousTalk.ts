@@ -2,6 +2,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { rateLimit } from '../../guards/limits.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
+import { DAY_MS } from '../../time.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { replyWriter } from '../../writer/writer.ts'
@@ -12,7 +13,6 @@ import { byEagerness } from './speakers.ts'
 
 /** Nobody asked for these lines, so they are free, and so their number has a limit. */
 const MOST_A_DAY = 200
-const DAY_MS = 24 * 3600_000
 const SHORTEST_PAUSE_MS = 10_000
 const MODEL_MS = 25_000
 

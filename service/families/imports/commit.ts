@@ -6,6 +6,7 @@ import type { Service } from '../../service.ts'
 import { characterRows } from '../../store/characterRows.ts'
 import { ARCHIVE_PAGE, chatArchives } from '../../store/chatArchives.ts'
 import { skills } from '../../store/skills.ts'
+import { firstCharacters } from '../../text.ts'
 import { chatAnalyst, fewAtOnce } from './analysis.ts'
 import { breathe } from './breathe.ts'
 import { ASSISTANT, type Conversation, type Message, SELF } from './readers/conversation.ts'
@@ -71,7 +72,7 @@ export async function commitConversations(
   }
 
   async function makeCharacter({ title, messages }: Conversation) {
-    const name = Array.from(title).slice(0, LONGEST_NAME).join('')
+    const name = firstCharacters(title, LONGEST_NAME)
     const { persona, memory, summary } = await chatAnalyst(service, account).analyse(
       { name, basic_info: '', impression: '' },
       await transcriptOf(messages),

@@ -11,7 +11,7 @@ import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { achievementsOf, unlockReached } from '../../simulation/achievements.ts'
 import { beginLife } from '../../simulation/beginLife.ts'
-import { addDays, daysBetween, dayText } from '../../simulation/days.ts'
+import { addDays, daysBetween } from '../../simulation/days.ts'
 import type { Life } from '../../simulation/lifeState.ts'
 import { liveDay, loggedBy, worldTime } from '../../simulation/liveDay.ts'
 import { type ReceivedPresent, withPresent } from '../../simulation/present.ts'
@@ -19,6 +19,7 @@ import { decide } from '../../simulation/turnings.ts'
 import { bonds } from '../../store/bonds.ts'
 import { lifeDrafts, WORLD } from '../../store/lifeDrafts.ts'
 import { type LifeRow, lives } from '../../store/lives.ts'
+import { localDay } from '../../store/localTime.ts'
 
 /** What a life costs at its start, and each further day. */
 const PRICE = dailyPrices.life
@@ -60,7 +61,7 @@ export function lifeKeeper(service: Service) {
       if (isGenerating(account, character)) return undefined
       const row = rows.find(account, character)
       if (!row?.is_enabled || row.is_paused) return row
-      const today = dayText(now())
+      const today = localDay(now())
       const missed = daysBetween(row.lived_until, today)
       // One day ahead can be a change of time zone; days further ahead come from a clock that was set wrong
       if (missed === 0 || missed === -1) return row
@@ -146,7 +147,7 @@ export function lifeKeeper(service: Service) {
 
     enable(account: number, character: string, name: string, profile: LifeProfile | null) {
       return store.transaction(() => {
-        const today = dayText(now())
+        const today = localDay(now())
         const known = rows.find(account, character)
         if (known?.is_enabled) return { refused: '生活已开启', isPoor: false }
         if (known) {
@@ -188,7 +189,7 @@ export function lifeKeeper(service: Service) {
         rows.save(account, {
           ...row,
           is_paused: row.is_paused ? 0 : 1,
-          lived_until: row.is_paused ? dayText(now()) : row.lived_until,
+          lived_until: row.is_paused ? localDay(now()) : row.lived_until,
         })
         return true
       }),
@@ -227,7 +228,7 @@ export function lifeKeeper(service: Service) {
     },
     choose: (account: number, character: string, label: string) =>
       change(account, character, (life) => {
-        const today = dayText(now())
+        const today = localDay(now())
         const decided = decide(life, label, today, dice(account, character, `${today}/${label}`))
         return decided && { life: decided.life, result: decided.outcome }
       }),
@@ -254,7 +255,7 @@ export function lifeKeeper(service: Service) {
       store.transaction(() => {
         bond.grow(account, character, present.affinity, now())
         change(account, character, (life) => ({
-          life: withPresent(life, present, dayText(now())),
+          life: withPresent(life, present, localDay(now())),
           result: true,
         }))
       }),

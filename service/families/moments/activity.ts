@@ -13,9 +13,9 @@ import { momentPosts } from '../../store/momentPosts.ts'
 import { momentSwitches } from '../../store/momentSwitches.ts'
 import { type MomentTask, momentTasks } from '../../store/momentTasks.ts'
 import { momentVisits } from '../../store/momentVisits.ts'
+import { MINUTE_MS } from '../../time.ts'
 import { pictureAddress } from '../../writer/bundledMedia.ts'
 import { fileAddress } from '../files.ts'
-import { MINUTE } from '../proactive/times.ts'
 import { audience } from './audience.ts'
 import { illustrations } from './phrases.ts'
 import { momentPlans } from './plans.ts'
@@ -60,7 +60,7 @@ export function momentActivity(service: Service) {
   function tellOthers(author: StoredCharacter, post: number, random: () => number) {
     for (const other of author.isOfficial ? [] : records.list(author.account))
       if (other.id !== author.id && !other.isOfficial && plans.isRunning(other) && random() < 0.6)
-        tasks.add(other.id, 'react', now() + (2 + random() * 60) * MINUTE, post)
+        tasks.add(other.id, 'react', now() + (2 + random() * 60) * MINUTE_MS, post)
   }
 
   const steps: Record<MomentTask['kind'], Step> = {

@@ -4,7 +4,7 @@ import type { Service } from '../../service.ts'
 import { bonds } from '../../store/bonds.ts'
 import type { StoredCharacter } from '../../store/characters.ts'
 import { type CutOffs, momentPosts, type PostRow } from '../../store/momentPosts.ts'
-import { DAY } from '../proactive/times.ts'
+import { DAY_MS } from '../../time.ts'
 
 /** Who may see which post. */
 export function audience({ store, now }: Service) {
@@ -17,7 +17,7 @@ export function audience({ store, now }: Service) {
     for (const { id, key, affinity } of store.use(bonds).all(account)) {
       // Rounded, as the relationship is shown to the user
       const days = key === officialSlug ? 0 : momentsVisibleDays(Math.round(affinity))
-      if (days > 0) found.set(id, moment - days * DAY)
+      if (days > 0) found.set(id, moment - days * DAY_MS)
     }
     return found
   }

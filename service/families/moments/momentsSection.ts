@@ -3,11 +3,11 @@ import { characterRows } from '../../store/characterRows.ts'
 import { localTime } from '../../store/localTime.ts'
 import { momentPosts, type PostRow } from '../../store/momentPosts.ts'
 import { momentSwitches } from '../../store/momentSwitches.ts'
+import { DAY_MS } from '../../time.ts'
 import type { PromptSection } from '../../writer/scene.ts'
-import { DAY } from '../proactive/times.ts'
 
 const REMEMBERED = 3
-const RECENT_MS = 3 * DAY
+const RECENT_MS = 3 * DAY_MS
 
 const lineOf = (who: string, { created_at, content }: PostRow) =>
   `- ${localTime(created_at).slice(5, 16)} ${who}发了：${content.replace(/\s+/g, ' ') || '（几张图片）'}`
@@ -30,6 +30,6 @@ export function momentsSection(
     ...posts.ofUserSeenBy(account, character, from, REMEMBERED).map((post) => lineOf('对方', post)),
   ]
   if (lines.length === 0) return
-  if (now() - visited_at < DAY) lines.push('- 对方最近来看过你的朋友圈。')
+  if (now() - visited_at < DAY_MS) lines.push('- 对方最近来看过你的朋友圈。')
   return { title: '最近的朋友圈', text: [...lines, '聊到了再提。'].join('\n') }
 }

@@ -6,7 +6,8 @@ import { characters, type StoredCharacter } from '../../store/characters.ts'
 import { localDay } from '../../store/localTime.ts'
 import { momentSwitches } from '../../store/momentSwitches.ts'
 import { momentTasks } from '../../store/momentTasks.ts'
-import { atTime, HOUR } from '../proactive/times.ts'
+import { HOUR_MS } from '../../time.ts'
+import { atTime } from '../proactive/times.ts'
 
 const MOST_POSTS = 6
 
@@ -15,7 +16,7 @@ function postTimes(now: number, talkativeness: number, random: () => number) {
   const from = Math.max(now, atTime(now, '08:00'))
   const span = Math.max(0, atTime(now, '23:00') - from)
   const wanted = 1 + Math.floor(random() * (1 + talkativeness * (MOST_POSTS - 1)))
-  const count = Math.max(1, Math.min(wanted, Math.ceil(span / (2 * HOUR))))
+  const count = Math.max(1, Math.min(wanted, Math.ceil(span / (2 * HOUR_MS))))
   return Array.from({ length: count }, (_, place) => from + ((place + random()) * span) / count)
 }
 
@@ -56,7 +57,7 @@ export function momentPlans(service: Service) {
     const times = postTimes(now(), talkativeness, random)
     if (postsAtOnce) times[0] = now()
     for (const time of times) tasks.add(id, 'post', time)
-    if (random() < 0.6) tasks.add(id, 'visit', (times.at(-1) ?? now()) + random() * HOUR)
+    if (random() < 0.6) tasks.add(id, 'visit', (times.at(-1) ?? now()) + random() * HOUR_MS)
     switches.change(id, { planned_day: today })
   }
 

@@ -13,7 +13,7 @@ import { lives } from '../../store/lives.ts'
 import { localTime } from '../../store/localTime.ts'
 import type { FullPost } from '../../store/momentPosts.ts'
 import { momentSwitches } from '../../store/momentSwitches.ts'
-import { DAY } from '../proactive/times.ts'
+import { DAY_MS } from '../../time.ts'
 
 /** An inline picture would be repeated in every post, so it gets an address. */
 export function faceOf({ key, avatar, agent }: StoredCharacter): MomentFace {
@@ -43,7 +43,7 @@ export function agentRecord({ store, now }: Service, character: StoredCharacter)
     is_wx: kind === 'agent',
     life_enabled: Boolean(life?.is_enabled),
     address: [home?.city, home?.district].filter(Boolean).join(' · '),
-    days_with_user: Math.max(0, Math.floor((now() - createdAt) / DAY)) + 1,
+    days_with_user: Math.max(0, Math.floor((now() - createdAt) / DAY_MS)) + 1,
   }
 }
 

@@ -9,12 +9,12 @@ import { paidWork } from '../../money/paidWork.ts'
 import { scheduler } from '../../scheduler.ts'
 import type { Service } from '../../service.ts'
 import { plazaRoles } from '../../store/plazaRoles.ts'
+import { HOUR_MS } from '../../time.ts'
 import { roleAccess } from './access.ts'
 import { CreatorToken, LONGEST_GREETING, Publication, publishing, RoleId } from './publishing.ts'
 import { reviewByWords } from './review.ts'
 import { roleFiles } from './roleFiles.ts'
 
-const HOUR_MS = 3600_000
 const UPLOADS_AN_HOUR = 120
 const AUTHORS_SHARE = 0.5
 

@@ -6,21 +6,22 @@ import { localDay } from '../../store/localTime.ts'
 import { messages } from '../../store/messages.ts'
 import { type PlannedKind, type PlannedMessage, plannedMessages } from '../../store/plannedMessages.ts'
 import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../time.ts'
 import { bubblesOf } from '../../writer/bubbles.ts'
 import { greeting } from '../../writer/builtIn/builtIn.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { outgoing } from '../channels/outgoing.ts'
 import { conversations } from '../chat/conversations.ts'
 import { proactivePlans } from './plans.ts'
-import { DAY, HOUR, MINUTE, nextTime, planEnd } from './times.ts'
+import { nextTime, planEnd } from './times.ts'
 
 /** A user's task that the night, an empty balance or a stopped service held up is still sent for this long. */
-const TASK_DELAY = DAY
-const CHAT_DELAY = 2 * HOUR
+const TASK_DELAY = DAY_MS
+const CHAT_DELAY = 2 * HOUR_MS
 /** A character doesn't open a new topic this soon after a message, and waits as long after a failed model. */
-const PAUSE = 20 * MINUTE
+const PAUSE = 20 * MINUTE_MS
 const MOST_UNANSWERED = 3
-const REUNION_AFTER = 2 * DAY
+const REUNION_AFTER = 2 * DAY_MS
 
 const instructions = {
   chat: '对方现在不在线。按现在的时间、你正在做的事或你们上次聊的事，主动给对方发一两句消息，不要催对方回复。',

@@ -8,9 +8,10 @@ import { localDay } from '../../store/localTime.ts'
 import { messages } from '../../store/messages.ts'
 import { type PlannedKind, plannedMessages } from '../../store/plannedMessages.ts'
 import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
-import { atTime, DAY, HOUR, isNight, planTimes } from './times.ts'
+import { DAY_MS, HOUR_MS } from '../../time.ts'
+import { atTime, isNight, planTimes } from './times.ts'
 
-const KEPT_MS = 30 * DAY
+const KEPT_MS = 30 * DAY_MS
 
 /** Whether a character may write by itself now, what that costs, and its plan for the day. */
 export function proactivePlans(service: Service) {
@@ -61,7 +62,7 @@ export function proactivePlans(service: Service) {
   }
 
   const sentSince = ({ id }: StoredCharacter, from: number) =>
-    planned.since(id, from - DAY).filter(({ sent_at }) => sent_at !== null && sent_at >= from)
+    planned.since(id, from - DAY_MS).filter(({ sent_at }) => sent_at !== null && sent_at >= from)
 
   const unanswered = (character: StoredCharacter) => sentSince(character, (lastChatAt(character) ?? 0) + 1)
 
@@ -76,7 +77,7 @@ export function proactivePlans(service: Service) {
       avatar: character.avatar,
       enabled: switches.of(character.id).is_enabled === 1,
       unreplied_count: unanswered(character).length,
-      last_chat_ago: last === undefined ? null : Math.max(0, now() - last) / HOUR,
+      last_chat_ago: last === undefined ? null : Math.max(0, now() - last) / HOUR_MS,
       persona_today: sentToday(character, 'chat', 'idle'),
       reunion_today: sentToday(character, 'reunion'),
     }

@@ -10,9 +10,10 @@ import { characters } from '../../store/characters.ts'
 import { localDay, localTime } from '../../store/localTime.ts'
 import { type PlannedMessage, plannedMessages } from '../../store/plannedMessages.ts'
 import { proactiveSwitches } from '../../store/proactiveSwitches.ts'
+import { DAY_MS } from '../../time.ts'
 import { scheduleDeliveries } from './delivery.ts'
 import { proactivePlans } from './plans.ts'
-import { atTime, DAY, firstTime } from './times.ts'
+import { atTime, firstTime } from './times.ts'
 
 const Settings = v.object({
   global_enabled: v.optional(v.boolean()),
@@ -115,7 +116,7 @@ export function proactive(service: Service) {
   routes.get('/schedule/:slug', (c) => {
     const today = atTime(now(), '00:00')
     const tasks = planned
-      .since(characterOf(c).id, today - DAY)
+      .since(characterOf(c).id, today - DAY_MS)
       .filter(({ kind }) => kind !== 'weekly' && kind !== 'idle')
       .filter(({ status, due_at }) => status === 'pending' || (status === 'sent' && due_at >= today))
     return c.json({ tasks: tasks.map(scheduledTask) })

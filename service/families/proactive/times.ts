@@ -1,6 +1,4 @@
-export const MINUTE = 60_000
-export const HOUR = 60 * MINUTE
-export const DAY = 24 * HOUR
+import { HOUR_MS, MINUTE_MS } from '../../time.ts'
 
 const everyDay = [0, 1, 2, 3, 4, 5, 6]
 
@@ -21,7 +19,7 @@ export function nextTime(from: number, time: string, days = everyDay) {
 
 /** A task for the minute that is running still counts as today's. */
 export const firstTime = (now: number, time: string, days?: number[]) =>
-  nextTime(now - (now % MINUTE), time, days)
+  nextTime(now - (now % MINUTE_MS), time, days)
 
 export function isNight(moment: number) {
   const hour = new Date(moment).getHours()
@@ -33,13 +31,13 @@ export const planEnd = (moment: number) => atTime(moment, '22:30')
 
 /** One to three moments in what is left of the day, each in its own share of it; more for a talkative character. */
 export function planTimes(now: number, talkativeness: number, random: () => number) {
-  const from = Math.max(now + 10 * MINUTE, atTime(now, '09:00'))
+  const from = Math.max(now + 10 * MINUTE_MS, atTime(now, '09:00'))
   const span = planEnd(now) - from
   if (span <= 0) return []
-  const count = Math.min(1 + Math.round(talkativeness * 2), Math.ceil(span / (3 * HOUR)))
+  const count = Math.min(1 + Math.round(talkativeness * 2), Math.ceil(span / (3 * HOUR_MS)))
   return Array.from({ length: count }, (_, place) => Math.floor(from + ((place + random()) * span) / count))
 }
 
 /** How long an open chat must be quiet before the character speaks: two minutes for the most talkative one. */
 export const idleTime = (talkativeness: number, random: () => number) =>
-  2 * MINUTE + (1 - talkativeness) ** 2 * 16 * MINUTE * (0.5 + random())
+  2 * MINUTE_MS + (1 - talkativeness) ** 2 * 16 * MINUTE_MS * (0.5 + random())

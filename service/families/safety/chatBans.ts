@@ -2,10 +2,10 @@ import type { SafetyIntervention } from '../../../contract/chat.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { type Ban, safetyRecords } from '../../store/safety.ts'
+import { DAY_MS } from '../../time.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { isForbidden } from './forbidden.ts'
 
-const DAY_MS = 24 * 3600_000
 /** The first and second ban within a day; every further one is the longest. */
 const BAN_SECONDS = [60, 300]
 const LONGEST_BAN_SECONDS = 1800

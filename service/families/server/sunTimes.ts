@@ -1,3 +1,5 @@
+import { DAY_MS, MINUTE_MS } from '../../time.ts'
+
 /** Latitude and longitude of the place that a time zone is named after, for the zones where most people live. */
 const places: Record<string, readonly [latitude: number, longitude: number]> = {
   'Asia/Shanghai': [31.2, 121.5],
@@ -41,7 +43,6 @@ const places: Record<string, readonly [latitude: number, longitude: number]> = {
   'Pacific/Auckland': [-36.9, 174.8],
 }
 
-const minute = 60_000
 const radians = Math.PI / 180
 /** Refraction and the sun's own size let it be seen a little longer. */
 const zenith = 90.833 * radians
@@ -64,7 +65,7 @@ function placeOf(timeZone: string, at: number) {
   if (known) return known
   // Estimate for other zones: the longitude from the UTC offset, and a typical latitude
   const { date, time } = localTime(at, timeZone)
-  const hoursAhead = (Date.parse(`${date}T${time}Z`) - at) / (60 * minute)
+  const hoursAhead = (Date.parse(`${date}T${time}Z`) - at) / (60 * MINUTE_MS)
   return [35, Math.round(hoursAhead) * 15] as const
 }
 
@@ -76,7 +77,7 @@ export function sunTimes(at: number, timeZone: string) {
   const { date } = localTime(at, timeZone)
   const [latitude, longitude] = placeOf(timeZone, at)
   const midnight = Date.parse(date)
-  const dayOfYear = (midnight - Date.UTC(Number(date.slice(0, 4)), 0, 1)) / (24 * 60 * minute)
+  const dayOfYear = (midnight - Date.UTC(Number(date.slice(0, 4)), 0, 1)) / DAY_MS
   const year = (2 * Math.PI * dayOfYear) / 365
 
   const equationOfTime =
@@ -101,6 +102,6 @@ export function sunTimes(at: number, timeZone: string) {
     ) / radians
 
   const noon = 720 - 4 * longitude - equationOfTime
-  const clock = (minutes: number) => localTime(midnight + minutes * minute, timeZone).time
+  const clock = (minutes: number) => localTime(midnight + minutes * MINUTE_MS, timeZone).time
   return { date, sunrise: clock(noon - 4 * halfDay), sunset: clock(noon + 4 * halfDay) }
 }

@@ -9,8 +9,6 @@ export const entry = (role: StoryTurn['role'], text: string, name = '', inner = 
   inner,
 })
 
-export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 export const namesOf = ({ cast }: Pick<StoryBook, 'cast'>) => cast.map(({ name }) => name)
 
 /** Puts the cast's present names into a text of the outline. */

@@ -1,10 +1,11 @@
 // Schemas for a model's answers. What runs too long is cut and null counts as missing: neither is worth a second request.
 import * as v from 'valibot'
+import { firstCharacters } from '../../text.ts'
 
 export const cut = (most: number) =>
   v.pipe(
     v.nullish(v.string(), ''),
-    v.transform((text) => Array.from(text.trim()).slice(0, most).join('')),
+    v.transform((text) => firstCharacters(text.trim(), most)),
   )
 
 export const filled = (most: number) => v.pipe(cut(most), v.nonEmpty())

@@ -1,6 +1,7 @@
 // The rules of a possession room: the player reaches the truth layer by layer, through the people who know it.
 import type { GodState, StoryTurnRequest, Verdict } from '../../../contract/story.ts'
 import type { StoryBook } from '../../store/storyBook.ts'
+import { filledLines } from '../../text.ts'
 import { entry, namesOf, withCast } from './book.ts'
 import type { Outcome, Turn } from './turn.ts'
 import { takeScene } from './turnRules.ts'
@@ -21,12 +22,6 @@ export const newGod = (): GodState => ({
   plants: [],
   attach: '',
 })
-
-const linesOf = (message: string) =>
-  message
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean)
 
 /** Why this turn can't be played, if it can't. Asked before anything is charged. */
 export function objectionInRoom(
@@ -55,7 +50,7 @@ export function beginRoomTurn(turn: Turn, god: GodState) {
   god.rounds++
   book.play.tally.turns++
 
-  const said = linesOf(request.message).slice(0, Math.min(LINES_PER_POSSESSION - god.used, god.budget))
+  const said = filledLines(request.message).slice(0, Math.min(LINES_PER_POSSESSION - god.used, god.budget))
   if (said.length > 0) {
     god.used += said.length
     god.budget -= said.length

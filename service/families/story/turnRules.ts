@@ -7,7 +7,9 @@ import {
   type StoryState,
   storyProps,
 } from '../../../contract/story.ts'
-import { addProp, chapterOf, clamp, countOf, entry, factsOf, namesOf } from './book.ts'
+import { clamp } from '../../numbers.ts'
+import { firstCharacters } from '../../text.ts'
+import { addProp, chapterOf, countOf, entry, factsOf, namesOf } from './book.ts'
 import { endChapter } from './chapterEnd.ts'
 import type { Outcome, Turn } from './turn.ts'
 
@@ -56,7 +58,7 @@ function rollCheck(turn: Turn): CheckResult | undefined {
   const roll = 1 + Math.floor(turn.random() * 20)
   const { dc } = odds[book.difficulty]
   return {
-    what: Array.from(what).slice(0, 16).join(''),
+    what: firstCharacters(what, 16),
     stat: bodily.test(what) ? '体力' : '心神',
     dc,
     mod,

@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { AiGameChoice } from '../../../contract/textGames.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { GameResult } from '../../store/textGames.ts'
+import { firstCharacters } from '../../text.ts'
 
 export interface Message {
   type: 'chat' | 'soup' | 'sys' | 'clue' | 'config' | 'node' | 'event' | 'result'
@@ -98,7 +99,7 @@ export const words = (most: number) =>
     v.string(),
     v.trim(),
     v.nonEmpty(),
-    v.transform((text) => Array.from(text).slice(0, most).join('')),
+    v.transform((text) => firstCharacters(text, most)),
   )
 
 export const optionalWords = (most: number) => v.fallback(words(most), '')

@@ -1,5 +1,6 @@
 // The numbers of the life game: attributes, decisions, ageing and the final score.
 import { type LifeAttribute, lifeAttributes, MAX_TALENTS } from '../../../contract/textGames.ts'
+import { clamp } from '../../numbers.ts'
 import { type Aspect, type Crossroads, type LifeOption, talents } from '../../seeds/textGames/lives.ts'
 import { entryOf, illegalMove, type Move } from './game.ts'
 
@@ -32,7 +33,7 @@ export interface Life {
   decided: { text: string; weight: number }[]
 }
 
-const percent = (value: number) => Math.max(0, Math.min(100, Math.round(value)))
+const percent = (value: number) => clamp(Math.round(value), 0, 100)
 
 export function applyForm(life: Life, { alloc = {}, talent_ids = [] }: Move) {
   const added = lifeAttributes.reduce((sum, key) => sum + (alloc[key] ?? 0), 0)

@@ -19,6 +19,7 @@ import type { StoredCharacter } from '../../store/characterRecord.ts'
 import { characters } from '../../store/characters.ts'
 import { type StoredGame, textGameRecords } from '../../store/textGames.ts'
 import { usage } from '../../store/usage.ts'
+import { DAY_MS } from '../../time.ts'
 import { systemPromptFor } from '../../writer/prompt.ts'
 import { conversations } from '../chat/conversations.ts'
 import { adventure } from './adventure.ts'
@@ -32,7 +33,7 @@ import { twenty } from './twenty.ts'
 const OPENING_PRICE = 2
 const MOVE_PRICE = 1
 const WINS_FOR_HELL = 5
-const RESUMABLE_MS = 7 * 24 * 60 * 60 * 1000
+const RESUMABLE_MS = 7 * DAY_MS
 
 const games: Record<TextGameId, Game> = { turtle, twenty, story, adventure, lifesim }
 

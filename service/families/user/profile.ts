@@ -6,6 +6,7 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
 import { files } from '../../store/files.ts'
+import { localTime } from '../../store/localTime.ts'
 import { profiles } from '../../store/profiles.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { typedAge } from '../typedAge.ts'
@@ -19,9 +20,6 @@ export const ProfileFields = {
   birthday: v.optional(v.pipe(v.string(), v.regex(/^(\d{4}-\d{2}-\d{2})?$/))),
 }
 const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_000) })
-
-/** "2026-12-26 08:15:03" in the phone's own time. */
-const localTime = (at: number) => new Date(at).toLocaleString('sv-SE')
 
 /** The profile that the phone keeps: /api/user/profile and the picture that belongs to it. */
 export function profile({ store, now }: Service) {

@@ -3,10 +3,11 @@ import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters.ts'
 import { credits } from '../../store/credits.ts'
 import { messageCounts } from '../../store/messageCounts.ts'
+import { dayStart } from '../../time.ts'
 
 /** Skill characters only: the client keeps the private chats with agents, and adds those itself. */
 export function usageStats({ store, now }: Service, account: number): UsageStats {
-  const midnight = new Date(now()).setHours(0, 0, 0, 0)
+  const midnight = dayStart(now())
   const rows = store
     .use(characters)
     .list(account)

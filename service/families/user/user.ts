@@ -7,6 +7,7 @@ import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/appSettings.ts'
 import { credits } from '../../store/credits.ts'
+import { dayStart } from '../../time.ts'
 import { profile } from './profile.ts'
 import { usageStats } from './stats.ts'
 
@@ -32,7 +33,7 @@ export function user(service: Service) {
   )
 
   own.get('/credits', loggedIn, (c) => {
-    const midnight = new Date(now()).setHours(0, 0, 0, 0)
+    const midnight = dayStart(now())
     const account = c.get('account')
     const balance: CreditsBalance = {
       success: true,

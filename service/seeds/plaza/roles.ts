@@ -2,9 +2,8 @@ import { parse } from 'csv-parse/sync'
 import { type RoleVoice, roleFolder } from '../../../contract/plaza.ts'
 import type { Service } from '../../service.ts'
 import { type NewRole, plazaRoles } from '../../store/plazaRoles.ts'
+import { DAY_MS } from '../../time.ts'
 import table from './roles.csv?raw'
-
-const DAY_MS = 24 * 3600_000
 
 type Column =
   'id' | 'name' | 'gender' | 'age' | 'identity' | 'tags' | 'author' | 'collection' | 'price' | 'voice'

@@ -1,11 +1,9 @@
+import { DAY_MS, HOUR_MS } from '../../time.ts'
 import { picture, type TuneName, tune, tunes } from '../bundledMedia.ts'
 import type { Scene } from '../scene.ts'
 import type { Standing } from './conversation.ts'
 import type { Phrasebook } from './phrasebook.ts'
 import { anyonesPictures, type Talker } from './whoTalks.ts'
-
-const hour = 3600_000
-const day = 24 * hour
 
 /** A picture with a word about it; undefined when the character sends none. */
 export function photo({ character }: Scene, { manner, life }: Talker, book: Phrasebook): string | undefined {
@@ -57,10 +55,10 @@ const duePlan = ({ facts, lines, now }: Scene, book: Phrasebook) =>
       kind === 'plan' &&
       due !== null &&
       due <= now &&
-      now - due < 3 * day &&
+      now - due < 3 * DAY_MS &&
       !book.hasNamed(value, due) &&
       !lines.some(
-        (line) => line.role === 'user' && line.at > at / 1000 + hour && shareWords(value, line.content),
+        (line) => line.role === 'user' && line.at > at / 1000 + HOUR_MS && shareWords(value, line.content),
       ),
   )
 
@@ -74,8 +72,8 @@ export function recall(scene: Scene, { manner }: Talker, book: Phrasebook): stri
   const old = facts.find(
     ({ kind, value, at }) =>
       (kind === 'likes' || kind === 'pet') &&
-      now - at / 1000 > 6 * hour &&
-      !book.hasNamed(petName(value), now - 2 * day),
+      now - at / 1000 > 6 * HOUR_MS &&
+      !book.hasNamed(petName(value), now - 2 * DAY_MS),
   )
   if (old)
     return book.say(old.kind === 'pet' ? replies.recallPet : replies.recallLikes, { x: petName(old.value) })

@@ -1,4 +1,5 @@
 import type { Fact } from '../../store/facts.ts'
+import { DAY_MS, dayStart } from '../../time.ts'
 import { factWords } from '../factWords.ts'
 import type { Line } from '../scene.ts'
 import { searchWords } from '../searchWords.ts'
@@ -15,11 +16,10 @@ import {
   testing,
 } from './phrases/memory.ts'
 
-const DAY = 24 * 3600_000
 const MOST_FACTS = 3
 
 function dayOf(at: number, now: number) {
-  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / DAY)
+  const days = Math.round((dayStart(now) - dayStart(at)) / DAY_MS)
   if (days < 3) return ['今天', '昨天', '前天'][days]
   return new Date(at).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric' })
 }

@@ -1,4 +1,5 @@
 import './claw.css'
+import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
 import { ClawGame } from './ClawGame.ts'
 import type { GameOptions } from './ClawState.ts'
 import { ClawView } from './ClawView.ts'
@@ -20,7 +21,7 @@ export class ClawCaptcha extends ClawGame {
   private frame = 0
 
   constructor(container: HTMLElement, options: ClawOptions = {}) {
-    super({ reduce: matchMedia('(prefers-reduced-motion: reduce)').matches, ...options })
+    super({ reduce: prefersReducedMotion(), ...options })
     this.container = container
     this.options = options
     const { title = this.texts.title, className = '' } = options

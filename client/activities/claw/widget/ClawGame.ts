@@ -1,8 +1,9 @@
+import { clamp } from '../../../kit/numbers.ts'
 import { ClawState } from './ClawState.ts'
 import { dive } from './dive.ts'
 import { celebrate, drop, refuse } from './drop.ts'
 import { dropIn, spring } from './pile.ts'
-import { approach, clamp, isInDropZone } from './stage.ts'
+import { approach, isInDropZone } from './stage.ts'
 
 const REDUCED_MOTION_PACE = 2.4
 

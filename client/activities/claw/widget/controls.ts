@@ -1,7 +1,8 @@
 // The listeners sit on the widget's own elements, so they end with them.
+
+import { clamp } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import type { ClawView } from './ClawView.ts'
-import { clamp } from './stage.ts'
 
 const FULL_TILT = 26
 const ARROWS = new Map([

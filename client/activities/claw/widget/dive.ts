@@ -1,7 +1,9 @@
 // The phase "seq": the claw opens, dives, closes and comes up again.
+
+import { clamp, easeInOut } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import { centreY, pickUnderClaw } from './pile.ts'
-import { clamp, DURATIONS, easeInOut, easeOut, HOLD_OFFSET, REST_Y } from './stage.ts'
+import { DURATIONS, easeOut, HOLD_OFFSET, REST_Y } from './stage.ts'
 
 const LIFT = 8
 const WIDE_OPEN = -0.55

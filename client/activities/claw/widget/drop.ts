@@ -1,7 +1,9 @@
 // The phases after the drop press: the toy falls, and the tray takes or refuses it.
+
+import { clamp } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import type { PileEntry } from './pile.ts'
-import { approach, CENTRE_X, clamp, DURATIONS, easeOut, TRAY_Y } from './stage.ts'
+import { approach, CENTRE_X, DURATIONS, easeOut, TRAY_Y } from './stage.ts'
 
 const LET_GO_AFTER = 0.12
 const GRAVITY = 1150

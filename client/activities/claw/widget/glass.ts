@@ -1,10 +1,12 @@
 // Everything that moves with each frame: the glass with the pile and the claw, and the toy in the claw.
+
+import { clamp } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import { sunkDepth } from './drop.ts'
 import { div, fixed, picture, scale, shift, styleWriter, turn } from './elements.ts'
 import type { PileEntry } from './pile.ts'
 import { createRig } from './rig.ts'
-import { clamp, FLOOR_Y } from './stage.ts'
+import { FLOOR_Y } from './stage.ts'
 
 type PictureOf = (toy: string) => string
 

@@ -1,5 +1,7 @@
 // Where the toys lie, and how they wobble.
-import { clamp, FLOOR_Y, type Rand, randOf, STAGE_WIDTH, shuffled } from './stage.ts'
+
+import { clamp } from '../../../kit/numbers.ts'
+import { FLOOR_Y, type Rand, randOf, STAGE_WIDTH, shuffled } from './stage.ts'
 import { DEFAULT_TOYS, DEFAULT_WIDTH, type Toy } from './toys.ts'
 
 export interface PileEntry {

@@ -1,4 +1,5 @@
 // The stage's measures in pixels, from the top left corner of the glass, and the curves that motion follows.
+import { shuffle } from '../../../kit/chance.ts'
 
 export const STAGE_WIDTH = 380
 export const FLOOR_Y = 480
@@ -24,9 +25,7 @@ export const DURATIONS = {
   refusal: 0.46,
 }
 
-export const clamp = (value: number, low = 0, high = 1) => Math.min(high, Math.max(low, value))
 export const easeOut = (t: number) => 1 - (1 - t) ** 3
-export const easeInOut = (t: number) => (t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 2)
 
 /** One frame of moving towards `goal`, the same at any frame rate. */
 export const approach = (value: number, goal: number, rate: number, dt: number) =>
@@ -42,11 +41,4 @@ export const randOf =
   (low, high) =>
     low + random() * (high - low)
 
-export function shuffled<T>(list: readonly T[], rand: Rand): T[] {
-  const copy = [...list]
-  for (let last = copy.length - 1; last > 0; last--) {
-    const other = Math.floor(rand(0, last + 1))
-    ;[copy[last], copy[other]] = [copy[other] as T, copy[last] as T]
-  }
-  return copy
-}
+export const shuffled = <T>(list: readonly T[], rand: Rand) => shuffle(list, () => rand(0, 1))

@@ -1,6 +1,7 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
+import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
 import type { Action } from '../../../kit/ui/actions.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
@@ -115,7 +116,7 @@ export function useMessageActions(page: GroupPage) {
     highlighted.value = currentGroup.value?.messages[index]
     const { scroller, rows, isNearEnd, scrollToIndex } = page.view
     // Rows that are drawn on the way would cut a smooth scroll short, so a far message is jumped to
-    const isGliding = rows.value[0]?.index === 0 && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    const isGliding = rows.value[0]?.index === 0 && !prefersReducedMotion()
     const row = isGliding && scroller.value?.querySelector(`[data-index="${index}"]`)
     if (row) {
       isNearEnd.value = false // Or the list would hold on to its end

@@ -1,5 +1,5 @@
 import { recordOf } from '../../../../contract/fields.ts'
-import { type Chance, shuffle } from '../frame/chance.ts'
+import { type Chance, shuffle } from '../../../kit/chance.ts'
 import { countOf } from '../frame/stored.ts'
 
 export const STAKE = 20

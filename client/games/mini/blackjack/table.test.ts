@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { pick } from '../../../kit/chance.ts'
 import { seededChance } from '../../../testing/seededChance.ts'
-import { pick } from '../frame/chance.ts'
 import { shuffledDeck, standingOf } from './rules.ts'
 import { openTable } from './table.ts'
 

@@ -1,3 +1,4 @@
+import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { type Direction, directionOfKey, onDrag, swipeDirection } from '../frame/input.ts'
 import { create, element, fitSquare, onClick, onLayoutChange, showTexts } from '../frame/page.ts'
@@ -86,7 +87,7 @@ function move(direction: Direction | undefined) {
 
 function popTile(tile: HTMLElement, cell: number) {
   label(tile, cell)
-  if (!matchMedia('(prefers-reduced-motion: reduce)').matches) tile.animate({ scale: [1, 1.16, 1] }, 300)
+  if (!prefersReducedMotion()) tile.animate({ scale: [1, 1.16, 1] }, 300)
 }
 
 setUpSkins({ key: 'rerev_2048_skin', light: 'minimal', keepsUnknown: true, changed: () => drawBoard() })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { pick } from '../../../kit/chance.ts'
 import { seededChance } from '../../../testing/seededChance.ts'
-import { pick } from '../frame/chance.ts'
 import { gameOf, isOver, newGame, storedForm, tryMove, undo } from './rules.ts'
 
 const directions = ['up', 'down', 'left', 'right'] as const

@@ -1,5 +1,5 @@
 import { recordOf } from '../../../../contract/fields.ts'
-import { type Chance, pick } from '../frame/chance.ts'
+import { type Chance, pick } from '../../../kit/chance.ts'
 import type { Direction } from '../frame/input.ts'
 import { countOf } from '../frame/stored.ts'
 

@@ -1,8 +1,8 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { cssUrl, safeAddress } from '../../../kit/addresses.ts'
+import { shuffle } from '../../../kit/chance.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { minutesAndSeconds } from '../../../kit/time.ts'
-import { shuffle } from '../frame/chance.ts'
 import { onDrag, swipeDirection } from '../frame/input.ts'
 import {
   choiceButtons,

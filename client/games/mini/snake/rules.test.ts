@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { pick } from '../../../kit/chance.ts'
 import { seededChance } from '../../../testing/seededChance.ts'
-import { pick } from '../frame/chance.ts'
 import { cellSideFor, gridFor, newGame, setDir, step, stepInterval } from './rules.ts'
 
 const grid = { columns: 8, rows: 10 }

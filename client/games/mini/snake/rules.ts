@@ -1,4 +1,4 @@
-import { type Chance, pick } from '../frame/chance.ts'
+import { type Chance, pick } from '../../../kit/chance.ts'
 import { type Direction, steps } from '../frame/input.ts'
 
 export interface Cell {

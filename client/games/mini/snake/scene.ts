@@ -1,4 +1,5 @@
-import { pick } from '../frame/chance.ts'
+import { pick } from '../../../kit/chance.ts'
+import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
 import { element } from '../frame/page.ts'
 import { box, disc, glowing, sizedBrush } from './brush.ts'
 import { foodPicture } from './drawFood.ts'
@@ -97,7 +98,7 @@ export function openScene(look: Look, grid: Grid, cell: number) {
       popups.push({ ...centre, life: 1 })
     },
     crash() {
-      if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+      if (prefersReducedMotion()) return
       flash = shake = 1
     },
     /** `ms` is the time since the previous frame. */

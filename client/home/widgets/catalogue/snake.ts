@@ -1,3 +1,5 @@
+import { pick } from '../../../kit/chance.ts'
+
 export const SIDE = 10
 
 const moves = { up: [0, -1], left: [-1, 0], right: [1, 0], down: [0, 1] } as const
@@ -43,6 +45,6 @@ export function snTick(game: SnakeGame, random = Math.random): SnakeGame {
   const snake = [...game.snake, head]
   if (head !== game.apple) return { ...game, direction, snake: snake.slice(1) }
   const free = Array.from({ length: SIDE * SIDE }, (_, cell) => cell).filter((cell) => !snake.includes(cell))
-  const apple = free[Math.floor(random() * free.length)] ?? game.apple
+  const apple = pick(free, random) ?? game.apple
   return { ...game, direction, snake, apple, score: game.score + 1 }
 }

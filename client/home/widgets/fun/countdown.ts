@@ -1,3 +1,4 @@
+import { clamp } from '../../../kit/numbers.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { daysBetween, localDate, toMillis } from '../../../kit/time.ts'
 
@@ -14,7 +15,7 @@ export const setCountdownDate = (date: string) => deviceStorage.setText(KEY, dat
 export const daysTo = (date: string, now = Date.now()) => daysBetween(now, toMillis(date)) || 0
 
 /** Percent of the bar: it fills during the last year before the date. */
-export const nearness = (days: number) => Math.min(100, Math.max(4, ((365 - days) / 365) * 100))
+export const nearness = (days: number) => clamp(((365 - days) / 365) * 100, 4, 100)
 
 export const monthLength = (year: number, month: number) => new Date(year, month, 0).getDate()
 

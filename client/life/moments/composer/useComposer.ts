@@ -4,9 +4,10 @@ import { type MomentVisibility, momentLimits } from '../../../../contract/moment
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { refusalText } from '../../../shell/replies.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { useWrite } from '../../../shell/useWrite.ts'
-import { momentsClient, refusalText } from '../momentsClient.ts'
+import { momentsClient } from '../momentsClient.ts'
 
 /** The service takes 20 MB at once, which a few photos of a phone's camera exceed. */
 const LARGEST_UPLOAD = 19_000_000

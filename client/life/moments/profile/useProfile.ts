@@ -3,9 +3,9 @@ import { useRouter } from 'vue-router'
 import { USER } from '../../../../contract/moments.ts'
 import { tabStorage } from '../../../kit/storage.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../../shell/replies.ts'
+import { failureText, Refusal, refusalText } from '../../../shell/replies.ts'
 import { useWrite } from '../../../shell/useWrite.ts'
-import { momentsClient, passOver, recordVisit, refusalText } from '../momentsClient.ts'
+import { momentsClient, passOver, recordVisit } from '../momentsClient.ts'
 import type { Agents } from '../useAgents.ts'
 
 /** The profile of the user or of one character. `askedAgent` is the character that the page's address names. */

@@ -1,6 +1,7 @@
 // Feeding, revival and time rewind: the service takes the credits first, then the pet core is told.
 import { ref, watch } from 'vue'
 import { optionalNumber, optionalText, recordOf } from '../../../../contract/fields.ts'
+import { anyOf } from '../../../kit/chance.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
@@ -18,7 +19,6 @@ import {
   tickSatiety,
   timeRewind,
 } from '../petState.ts'
-import { anyOf } from '../stage/poses.ts'
 import { canAfford, FEED_THANKS_LINES, type PetFoodItem, priceOf } from './foods.ts'
 
 const TOO_FULL = '吃不下了，再吃要撑坏啦~'

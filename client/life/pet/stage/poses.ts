@@ -66,5 +66,3 @@ export const petPoseFrames = (petId: string, action: string) =>
 export const petPosePictures = (petId: string) => [
   ...new Set(POSE_TAP_CYCLE.flatMap((action) => petPoseFrames(petId, action))),
 ]
-
-export const anyOf = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T

@@ -1,9 +1,9 @@
 // What the pet on the stage does and says: on a tap, on its own, and on the signals of the pet core.
 import { ref, watch } from 'vue'
+import { anyOf } from '../../../kit/chance.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { hungerStatus, petAction, petSpeech, petState } from '../petState.ts'
 import {
-  anyOf,
   HUNGER_LINES,
   LONELY_LINES,
   POSE_AUTO_ACTIONS,

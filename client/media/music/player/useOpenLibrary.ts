@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { Song } from '../../../../contract/music.ts'
+import { anyOf } from '../../../kit/chance.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { musicClient, noSongs } from '../musicClient.ts'
 import { holdsSong } from '../songs.ts'
@@ -16,7 +17,7 @@ export function useOpenLibrary(queue: () => Song[]) {
   async function searchOpenLibrary() {
     const isLatest = latest.begin()
     isSearching.value = true
-    const query = text.value.trim() || (usualWords[Math.floor(Math.random() * usualWords.length)] ?? '')
+    const query = text.value.trim() || anyOf(usualWords)
     const { songs, isFallback } = await musicClient.search(query, 'audius', 12)
     if (!isLatest()) return
     found.value = { songs: songs.filter((song) => !holdsSong(queue(), song)), isFallback }

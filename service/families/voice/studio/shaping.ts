@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { clamp } from '../../../numbers.ts'
 import type { Voice } from '../presets.ts'
 
 /** What can be told of a voice without a speech model. */
@@ -13,8 +14,7 @@ export interface Traits {
 const male = { variant: 'm3', steps: [64, 77, 95, 125, 163] }
 const female = { variant: 'f3', steps: [130, 154, 187, 237, 314] }
 
-const within = (value: number, least: number, most: number) =>
-  Math.round(Math.min(most, Math.max(least, value)))
+const within = (value: number, least: number, most: number) => Math.round(clamp(value, least, most))
 
 function pitchSetting(steps: number[], hertz: number) {
   const step = within(steps.filter((measured) => measured <= hertz).length - 1, 0, steps.length - 2)

@@ -1,7 +1,7 @@
-/** Like `Math.random`. The rules get it handed in, so that a test can replay a game. */
+/** Like `Math.random`. Rules get it handed in, so that a test can replay them. */
 export type Chance = () => number
 
-export const pick = <T>(items: readonly T[], chance: Chance): T | undefined =>
+export const pick = <T>(items: readonly T[], chance: Chance = Math.random): T | undefined =>
   items[Math.floor(chance() * items.length)]
 
 /** A copy in random order (Fisher–Yates). */
@@ -13,3 +13,8 @@ export function shuffle<T>(items: readonly T[], chance: Chance): T[] {
   }
   return mixed
 }
+
+/** `pick` for a list that is never empty. */
+export const anyOf = <T>(items: readonly T[], chance?: Chance) => pick(items, chance) as T
+
+export const between = (low: number, high: number) => low + Math.random() * (high - low)
