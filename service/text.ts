@@ -7,3 +7,11 @@ export const filledLines = (text: string) =>
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean)
+
+/** What a model that has read "name：words" tends to put before its own message. */
+export const speakerPrefixes = (name: string) => [`${name}：`, `${name}:`]
+
+export const withoutSpeaker = (text: string, name: string) =>
+  speakerPrefixes(name).some((prefix) => text.startsWith(prefix))
+    ? text.slice(name.length + 1).trimStart()
+    : text

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { engines } from '../engines/engines.ts'
 import type { Service } from '../service.ts'
 import { appSettings } from '../store/appSettings.ts'
+import { speakerPrefixes, withoutSpeaker } from '../text.ts'
 import { followUp, greeting, reply, suggestions } from './builtIn/builtIn.ts'
 import { consolation } from './consolation.ts'
 import { followUpInstruction, greetingInstruction, promptFor } from './prompt.ts'
@@ -33,9 +34,9 @@ const withoutOthers = (scene: Scene): Scene => ({
 
 const builtInReply = (scene: Scene) => (scene.lines.at(-1)?.role === 'user' ? reply(scene) : followUp(scene))
 
-/** A model that has read "name：words" in a group tends to sign its own message the same way. */
+/** `withoutSpeaker` for a stream: the beginning is held back while it may still become a prefix. */
 async function* withoutSignature(pieces: AsyncIterable<string>, name: string): AsyncGenerator<string> {
-  const signatures = [`${name}：`, `${name}:`]
+  const signatures = speakerPrefixes(name)
   let held: string | undefined = ''
   for await (const piece of pieces) {
     if (held === undefined) {
@@ -45,8 +46,7 @@ async function* withoutSignature(pieces: AsyncIterable<string>, name: string): A
     const start: string = held + piece
     held = signatures.some((signature) => signature.startsWith(start)) ? start : undefined
     if (held !== undefined) continue
-    const isSigned = signatures.some((signature) => start.startsWith(signature))
-    yield isSigned ? start.slice(name.length + 1).trimStart() : start
+    yield withoutSpeaker(start, name)
   }
   if (held) yield held
 }

@@ -2,6 +2,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { rateLimit } from '../../guards/limits.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
+import { withoutSpeaker } from '../../text.ts'
 import { DAY_MS } from '../../time.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -15,12 +16,6 @@ import { byEagerness } from './speakers.ts'
 const MOST_A_DAY = 200
 const SHORTEST_PAUSE_MS = 10_000
 const MODEL_MS = 25_000
-
-/** A model that has read "name：words" tends to sign its own message the same way. */
-const unsigned = (text: string, name: string) =>
-  [`${name}：`, `${name}:`].some((signature) => text.startsWith(signature))
-    ? text.slice(name.length + 1).trim()
-    : text
 
 /** A quiet group asks whether a member wants to say something. */
 export function autonomousTalk(service: Service) {
@@ -46,7 +41,7 @@ export function autonomousTalk(service: Service) {
     lines.count(String(account))
     const options = { ...unasked, purpose: 'group-proactive', timeoutMs: MODEL_MS, signal }
     const written = await writer.say(account, room.sceneOf(speaker), options).catch(ignoreModelFailure)
-    const content = unsigned(spoken(written ?? ''), speaker.name)
+    const content = withoutSpeaker(spoken(written ?? ''), speaker.name)
     return { triggered: content !== '', content, agentId: speaker.key, agentName: speaker.name }
   }
 }
