@@ -29,7 +29,7 @@ function contentPolicy(settings: ServiceSettings) {
   ].join('; ')
 }
 
-const attribute = (text: string) => text.replace(/[&"<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+const attribute = (text: string) => text.replace(/[&"<>]/g, (char) => `&#${char.charCodeAt(0)};`)
 
 /** A page with the addresses of the outside parties filled in. */
 export function withAddresses(page: string, settings: ServiceSettings) {

@@ -1,7 +1,7 @@
 /** A random sequence seeded by a text, so that the same input always gives the same outcome. */
 export function seededRandom(seed: string): () => number {
   let state = 2166136261
-  for (const sign of seed) state = Math.imul(state ^ (sign.codePointAt(0) ?? 0), 16777619)
+  for (const char of seed) state = Math.imul(state ^ (char.codePointAt(0) ?? 0), 16777619)
   return () => {
     state = (state + 0x6d2b79f5) | 0
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state)

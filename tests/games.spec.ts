@@ -94,9 +94,9 @@ test('each game is played to its end', async ({ page }) => {
     await openGame(page, 'flip', { rerev_flip_state: 'damaged' })
     await tap('4×4')
     const { deck }: { deck: string[] } = await stored(page, 'rerev_flip_state')
-    for (const [pairs, sign] of [...new Set(deck)].entries()) {
+    for (const [pairs, glyph] of [...new Set(deck)].entries()) {
       await expect(page.locator('.matched')).toHaveCount(2 * pairs)
-      for (const card of [deck.indexOf(sign), deck.lastIndexOf(sign)])
+      for (const card of [deck.indexOf(glyph), deck.lastIndexOf(glyph)])
         await page.locator('.card').nth(card).tap()
     }
     await expect(end).toContainText('新纪录！')

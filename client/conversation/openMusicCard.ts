@@ -13,7 +13,7 @@ export async function openMusicCard(card: MusicCard, { slug, character }: ChatSt
   const { resolveSong } = await import('./chatkit/findSong.ts')
   const song = card.id ? null : await resolveSong(card)
   if (router.currentRoute.value !== route) return
-  const { picture, sign } = avatarOf(slug, character.avatar)
+  const { picture, glyph } = avatarOf(slug, character.avatar)
   const platform = song?.platform || card.platform || 'qq'
   musicSession.startSession({
     songTitle: card.title,
@@ -27,7 +27,7 @@ export async function openMusicCard(card: MusicCard, { slug, character }: ChatSt
     sourceId: slug,
     sourceName: character.name || 'TA',
     sourceAvatar: picture,
-    sourceEmoji: sign || '💕',
+    sourceEmoji: glyph || '💕',
     userAvatar: userStore.avatarUrl,
   })
   await router.push('/music-player')

@@ -14,7 +14,7 @@ const short = (html: string) =>
 test.each([
   ['plain words', '你好', '你好'],
   ['nothing', '', ''],
-  ['markup signs', '<b>1 & 2</b>', '&#60;b&#62;1 &#38; 2&#60;/b&#62;'],
+  ['markup characters', '<b>1 & 2</b>', '&#60;b&#62;1 &#38; 2&#60;/b&#62;'],
   [
     'strong and emphasis',
     '**重** __重__ *轻* _轻_',

@@ -60,7 +60,7 @@ export function bubblesOf(text: string, isWhole: boolean): string[] {
 /** Where a piece ends in the text. Pieces may have lost blanks and line breaks between sentences. */
 function placeBehind(text: string, piece: string, from: number): number {
   let at = from
-  for (const sign of piece.replace(/\s/g, '')) at = text.indexOf(sign, at) + sign.length
+  for (const char of piece.replace(/\s/g, '')) at = text.indexOf(char, at) + char.length
   return at
 }
 

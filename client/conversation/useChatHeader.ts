@@ -38,15 +38,15 @@ export function useChatHeader(chat: ChatState) {
   })
 
   function fillHeader() {
-    const { picture, sign } = avatarOf(slug, character.avatar)
+    const { picture, glyph } = avatarOf(slug, character.avatar)
     chatInfo.value = {
       ...chatInfo.value,
       name: character.name,
       remark: remark.value,
       slug,
       type: 'rerev',
-      avatar: sign,
-      emoji: sign,
+      avatar: glyph,
+      emoji: glyph,
       avatarImage: picture,
       typing: chat.isTyping.value,
       tools,

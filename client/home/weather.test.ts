@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { homeCondition, onLocationPermission, weatherSign } from './weather.ts'
+import { homeCondition, onLocationPermission, weatherGlyph } from './weather.ts'
 
 test.each([
   [0, '晴', '☀️'],
@@ -7,9 +7,9 @@ test.each([
   [82, '强阵雨', '🌧️'],
   [95, '雷雨', '🌧️'],
   [66, '未知', '⛅'],
-])('weather code %i is %s %s', (code, condition, sign) => {
+])('weather code %i is %s %s', (code, condition, glyph) => {
   expect(homeCondition(code)).toBe(condition)
-  expect(weatherSign(condition)).toBe(sign)
+  expect(weatherGlyph(condition)).toBe(glyph)
 })
 
 test('a granted position reaches everyone who still shows the weather', () => {

@@ -51,7 +51,7 @@ export const catalogueCondition = (code: number) =>
   catalogueConditions.find(([codes]) => codes.includes(code))?.[1] ?? '晴'
 
 /** Rain before thunder: a thunderstorm shows as rain. */
-const signs = [
+const glyphs = [
   ['雨', '🌧️'],
   ['雪', '❄️'],
   ['阴', '☁️'],
@@ -61,8 +61,8 @@ const signs = [
   ['雷', '⛈️'],
 ] as const
 
-export const weatherSign = (condition?: string) =>
-  condition === undefined ? '☀️' : (signs.find(([part]) => condition.includes(part))?.[1] ?? '⛅')
+export const weatherGlyph = (condition?: string) =>
+  condition === undefined ? '☀️' : (glyphs.find(([part]) => condition.includes(part))?.[1] ?? '⛅')
 
 /** Undefined when the phone doesn't tell; it is asked for its permission then, if that is what is missing. */
 export function askPosition({ mayAskPermission = true } = {}): Position | undefined {

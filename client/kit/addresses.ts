@@ -18,7 +18,7 @@ export function cssUrl(address: unknown): string {
   if (!safe) return 'none'
   const encoded = safe.replace(
     /["'()\\\s<>]/g,
-    (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`,
+    (char) => `%${char.charCodeAt(0).toString(16).padStart(2, '0')}`,
   )
   return `url(${encoded})`
 }

@@ -1,8 +1,8 @@
-const signs = new Intl.Segmenter()
+const segmenter = new Intl.Segmenter()
 
 /** The first visible character of a name; a flag or family emoji of several code points stays whole. */
 export function firstCharacter(name: string): string | undefined {
-  const [first] = signs.segment(name.trim())
+  const [first] = segmenter.segment(name.trim())
   return first?.segment
 }
 

@@ -10,7 +10,7 @@ export type Moment = Date | number
 export const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /**
- * Fills a pattern such as "M月D日 HH:mm". It knows YYYY, MM, M, DD, D, HH, H, mm, ss and W, the weekday's own sign
+ * Fills a pattern such as "M月D日 HH:mm". It knows YYYY, MM, M, DD, D, HH, H, mm, ss and W, the weekday's own character
  * ("周W" gives "周一"). Empty for an invalid date.
  */
 export function formatTime(moment: Moment, pattern: string): string {

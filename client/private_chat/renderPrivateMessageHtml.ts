@@ -52,7 +52,7 @@ const paragraphs: MarkupRule = { pattern: /\n(?:[^\S\n]*\n)+/g, make: () => '\n\
 export function renderPrivateMessageHtml(message: string | { role: string; content: string }): string {
   const { role, content } = typeof message === 'string' ? { role: 'assistant', content: message } : message
   const text = repairedText(cleanReplyText(content).replace(sourcelessPicture, ''))
-  // Addresses and code are taken out first, so that the signs in them mean nothing
+  // Addresses and code are taken out first, so that the characters in them mean nothing
   const rules = [...codeRules, pictureRule(), strayQuotes, linkRule, stickerRule, strongRule, emphasisRule]
   return writeMarkup(text.trim(), role === 'user' ? [...rules, paragraphs] : [...rules, actionRule, flowing])
 }

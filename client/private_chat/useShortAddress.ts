@@ -6,7 +6,7 @@ function blobOf(address: string): Blob | undefined {
   try {
     return fromDataUrl(address)
   } catch {
-    return undefined // Damaged; the avatar falls back to its sign
+    return undefined // Damaged; the avatar falls back to its glyph
   }
 }
 

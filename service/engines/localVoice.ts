@@ -31,7 +31,7 @@ const misread: [RegExp, string][] = [
 const digitByDigit = (number: string) =>
   number.replace(/\d/g, (digit) => '零一二三四五六七八九'.charAt(+digit))
 
-/** The clauses of a text as the synthesizer needs them. It would obey markup, and read some signs out in English. */
+/** The clauses of a text as the synthesizer needs them. It would obey markup, and read some symbols out in English. */
 export function clausesOf(text: string): string[] {
   const plain = text
     .replace(/(?<!\d)\d{4}(?=年)/g, digitByDigit)
@@ -41,7 +41,7 @@ export function clausesOf(text: string): string[] {
   return (plain.match(CLAUSE) ?? [])
     .filter((clause) => /[\p{L}\p{N}]/u.test(clause))
     .map((clause) =>
-      misread.reduce((done, [signs, phonemes]) => done.replace(signs, phonemes), clause.trim()),
+      misread.reduce((done, [pattern, phonemes]) => done.replace(pattern, phonemes), clause.trim()),
     )
 }
 

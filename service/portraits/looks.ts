@@ -107,8 +107,8 @@ function colourOf(thing: RegExp, text: string) {
           .slice(Math.max(0, end - 6), end)
           .split(/[，。、；,;\s]/)
           .at(-1) ?? '')
-  for (const sign of Array.from(before).reverse()) {
-    const colour = colourWords.find(([words]) => words.test(sign))
+  for (const char of Array.from(before).reverse()) {
+    const colour = colourWords.find(([words]) => words.test(char))
     if (colour) return { hair: colour[1], cloth: colour[2] }
   }
 }

@@ -33,7 +33,7 @@ export const messageOf = (row: StoredMessage): SkillMessage => ({
 const moreOf = (extras: MessageExtras) =>
   Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
 
-const escapeLike = (text: string) => text.replace(/[\\%_]/g, (sign) => `\\${sign}`)
+const escapeLike = (text: string) => text.replace(/[\\%_]/g, (char) => `\\${char}`)
 
 /** The conversations with skills and agents, each by the id of its character's row. */
 export function messages(store: Store) {

@@ -43,7 +43,7 @@ const plainCode = (code: string) =>
 
 function shapesOf(emoji: string): string {
   const { chars, icons, aliases } = pictureSet()
-  const code = Array.from(emoji, (sign) => sign.codePointAt(0)?.toString(16)).join('-')
+  const code = Array.from(emoji, (char) => char.codePointAt(0)?.toString(16)).join('-')
   const name = chars[plainCode(code)] ?? emoji
   const icon = icons[aliases[name]?.parent ?? name]
   if (!icon) throw new Error(`There is no picture for "${emoji}"`)

@@ -63,7 +63,7 @@ const sweat = area('M78 22q8 13 0 17-9-4 0-17Z', '#8fb8d4')
 const zzz = line('M70 14h10l-10 11h10M84 4h8l-8 9h8', 'stroke-width="2.400"')
 const cross = line('M72 14q3 6-3 9M80 24q-7 0-8 6M84 12q-1 6 5 8', 'stroke="#c9473b"')
 /** @param {string} text @param {number} x @param {number} y */
-const sign = (text, x, y) =>
+const glyph = (text, x, y) =>
   `<text x="${x}" y="${y}" font-family="serif" font-size="26" font-weight="700" fill="${ink}" stroke="none">${text}</text>`
 
 const names =
@@ -104,8 +104,8 @@ const faces = [
   eyes.arcs + mouths.laugh,
   `<path d="M12 34q2-30 38-30t38 30q-38-9-76 0Z" fill="#7d8d5c"/>${eyes.dots}${mouths.flat}`,
   `${eyes.angry + mouths.smile}<path d="M14 22h72v9H14Z" fill="#d0604c"/>`,
-  eyes.angry + mouths.wail + sign('#!', 62, 24),
-  eyes.side + mouths.crooked + sign('?', 78, 24),
+  eyes.angry + mouths.wail + glyph('#!', 62, 24),
+  eyes.side + mouths.crooked + glyph('?', 78, 24),
   `${eyes.dots + mouths.small}<path d="M46 92V64q4-6 8 0v28Z" fill="#f3c25a"/>`,
   eyes.swirls + mouths.wavy,
   eyes.swirls + mouths.laugh + cross,

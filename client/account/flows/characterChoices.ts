@@ -11,7 +11,7 @@ export interface CharacterChoice {
   key: string
   name: string
   picture: string
-  sign: string
+  glyph: string
 }
 
 export const fetchShownSkills = async () =>
@@ -23,12 +23,12 @@ export const characterChoices = (skills: Skill[], agents: Agent[]): CharacterCho
     key: slug,
     name: name || slug,
     picture: avatar === '__img__' ? at`/api/skills/${slug}/avatar` : '',
-    sign: avatar === '__img__' ? '' : avatar,
+    glyph: avatar === '__img__' ? '' : avatar,
   })),
   ...agents.map(displayedAgent).map(({ id, name, avatarImage, emoji }) => ({
     key: AGENT_PREFIX + id,
     name,
     picture: avatarImage ?? '',
-    sign: emoji || '🤖',
+    glyph: emoji || '🤖',
   })),
 ]

@@ -15,7 +15,7 @@ export const blankPrizeIndex = (prizes: ActivityPrize[]) =>
 export function emojiTile(emoji = '', background = '') {
   const fill = /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(background) ? background : TILE_COLOUR
   // Character references also keep half a surrogate pair from making the encoding throw
-  const text = (emoji || '🧸').replace(/[&<>"'\p{Surrogate}]/gu, (sign) => `&#${sign.charCodeAt(0)};`)
+  const text = (emoji || '🧸').replace(/[&<>"'\p{Surrogate}]/gu, (char) => `&#${char.charCodeAt(0)};`)
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" width="96" height="96" viewBox="0 0 96 96">' +
     `<rect width="96" height="96" rx="14" fill="${fill}"/>` +

@@ -39,7 +39,7 @@ export function useAvatarDraft(slug: Ref<string>, form: SkillForm) {
 
   const face = computed(() =>
     form.avatar === UPLOADED
-      ? { picture: preview.value || storedAddress.value, sign: '' }
+      ? { picture: preview.value || storedAddress.value, glyph: '' }
       : avatarOf(slug.value, form.avatar),
   )
 

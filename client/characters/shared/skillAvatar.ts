@@ -5,9 +5,9 @@ export const UPLOADED = '__img__'
 
 export const avatarPath = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
 
-/** The avatar as a picture or as a sign; both empty when the character has none. An address is never a sign. */
+/** The avatar as a picture or as a glyph; both empty when the character has none. An address is never a glyph. */
 export function avatarOf(slug: string, avatar: string) {
-  if (avatar === UPLOADED) return { picture: avatarPath(slug), sign: '' }
-  if (!/^(?:https?:|data:|blob:|\/)/i.test(avatar)) return { picture: '', sign: avatar }
-  return { picture: safeAddress(avatar, 'picture') ?? '', sign: '' }
+  if (avatar === UPLOADED) return { picture: avatarPath(slug), glyph: '' }
+  if (!/^(?:https?:|data:|blob:|\/)/i.test(avatar)) return { picture: '', glyph: avatar }
+  return { picture: safeAddress(avatar, 'picture') ?? '', glyph: '' }
 }

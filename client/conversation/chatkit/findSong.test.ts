@@ -40,7 +40,7 @@ test('shared characters make texts alike', () => {
 test.each([
   ['the plain recording', ['夜航 (Live)', '夜航', '夜航（伴奏）'], '夜航', '', '夜航'],
   ['the earlier of two equals', ['夜航', '夜航 '], '夜航', '', '夜航'],
-  ['nothing that only shares a sign', ['白昼', '夜'], '夜航', '', undefined],
+  ['nothing that only shares a character', ['白昼', '夜'], '夜航', '', undefined],
 ])('%s wins', (_, titles, title, artist, winner) => {
   expect(
     pickBestSong(

@@ -17,15 +17,15 @@ const pairs =
   '橋桥後后來来劉刘傑杰鄧邓麗丽華华語语愛爱夢梦時时間间這这裡里裏里為为與与無无說说聽听聲声還还開开關关門门風风雲云飛飞張张學学會会過过讓让給给對对錯错誰谁願愿長长遠远點点幾几麼么樣样頭头髮发臉脸淚泪傷伤憶忆記记舊旧歡欢樂乐園园國国際际線线網网紅红綠绿藍蓝黃黄邊边車车機机場场縣县鄉乡鎮镇莊庄樓楼層层燈灯們们兒儿歲岁兩两個个隻只雙双變变別别帶带幫帮從从進进東东體体氣气電电話话視视著着覺觉緊紧難难簡简單单亂乱靜静動动結结續续斷断離离滿满終终於于實实現现當当將将沒没問问見见詞词調调譜谱樹树葉叶腳脚盤盘牆墙鏡镜運运緣缘銀银鐵铁醜丑惡恶壞坏熱热涼凉濕湿乾干淨净髒脏輕轻寬宽淺浅臺台颱台灣湾慶庆賀贺讀读寫写書书筆笔紙纸絕绝嗎吗驚惊爺爷媽妈嬸婶婦妇嬰婴寶宝貝贝貴贵賤贱買买賣卖錢钱幣币賺赚賠赔帳账發发稅税貸贷'
 const simplified = new Map(Array.from(pairs.matchAll(/(.)(.)/g), ([, from = '', to = '']) => [from, to]))
 
-export const toSimplified = (text: string) => text.replace(/./gs, (sign) => simplified.get(sign) ?? sign)
+export const toSimplified = (text: string) => text.replace(/./gs, (char) => simplified.get(char) ?? char)
 
 /** How many of the different characters two texts share, from 0 to 1. */
 export function charSetSimilarity(one: string, other: string): number {
-  const signs = new Set(one.replace(/\s/g, ''))
+  const chars = new Set(one.replace(/\s/g, ''))
   const others = new Set(other.replace(/\s/g, ''))
-  if (!signs.size || !others.size) return 0
-  const shared = [...others].filter((sign) => signs.has(sign)).length
-  return shared / Math.max(signs.size, others.size)
+  if (!chars.size || !others.size) return 0
+  const shared = [...others].filter((char) => chars.has(char)).length
+  return shared / Math.max(chars.size, others.size)
 }
 
 /** For comparing names: simplified, in small letters, without blanks and marks. */

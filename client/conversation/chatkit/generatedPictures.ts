@@ -1,6 +1,6 @@
 const PREFIX = '/api/image/generated/'
-const isSeparator = (sign: string) => /[ \t\r\n`'"<>]/.test(sign)
-const isPathSign = (sign: string) => /[\w./-]/.test(sign)
+const isSeparator = (char: string) => /[ \t\r\n`'"<>]/.test(char)
+const isPathChar = (char: string) => /[\w./-]/.test(char)
 const isPictureEnding = (ending: string) => /\.(?:png|jpe?g|webp|gif)$/i.test(ending)
 
 /** Reads a path that blanks, quotes or line breaks may have broken. Answers it with the place behind it. */
@@ -10,12 +10,12 @@ function readPath(text: string, start: number): [path: string, end: number] {
   let isComplete = false
   let at = start + PREFIX.length
   for (; at < text.length; at++) {
-    const sign = text.charAt(at)
-    if (isPathSign(sign)) {
-      path += sign
-      ending = (ending + sign).slice(-5)
+    const char = text.charAt(at)
+    if (isPathChar(char)) {
+      path += char
+      ending = (ending + char).slice(-5)
       isComplete ||= isPictureEnding(ending)
-    } else if (!isSeparator(sign)) {
+    } else if (!isSeparator(char)) {
       break
     } else if (isComplete) {
       while (at < text.length && isSeparator(text.charAt(at))) at++

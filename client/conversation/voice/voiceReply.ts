@@ -7,7 +7,7 @@ import { apiClient } from '../../shell/apiClient.ts'
 import { replaceEnded } from '../chatkit/markup.ts'
 import { isServiceStamp } from '../entries.ts'
 
-const SIGNS_A_SECOND = 5
+const CHARS_A_SECOND = 5
 /** Smaller ones hold no speech. */
 const LEAST_BYTES = 501
 
@@ -40,7 +40,7 @@ export async function storeSpeech(
 ) {
   const recording = await apiClient.speakText(slug, text, kind)
   if (!isRecording(recording)) return
-  const duration = Math.max(1, Math.round(text.length / SIGNS_A_SECOND))
+  const duration = Math.max(1, Math.round(text.length / CHARS_A_SECOND))
   const audio = await saveRecording(slug, await base64Of(recording), text, duration, 'audio/mpeg')
   if (!audio) return
   if (stamp !== undefined) {

@@ -16,8 +16,8 @@ type Plain = Omit<Candidate, 'added'>
 function friendCandidate(friend: FriendRecord): Plain {
   const { slug, name, avatar } = friend
   const avatarImage = friendPicture(friend)
-  const sign = avatar && !avatarImage ? avatar : firstCharacter(name)
-  return { type: 'rerev', id: slug, name: name || slug, avatar, avatarImage, emoji: sign || '👤' }
+  const glyph = avatar && !avatarImage ? avatar : firstCharacter(name)
+  return { type: 'rerev', id: slug, name: name || slug, avatar, avatarImage, emoji: glyph || '👤' }
 }
 
 const agentCandidates = () =>

@@ -2,7 +2,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { callNative, hasNative } from '../../shell/nativeBridge.ts'
 import { favoritesStore } from '../../shell/stores/favourites.ts'
 import { getLauncherState } from '../launcher/launcherStore.ts'
-import { weatherSign } from '../weather.ts'
+import { weatherGlyph } from '../weather.ts'
 
 /** Gives the phone's own home screen what it shows beside this one. */
 export function handOffNativeHome(condition?: string) {
@@ -15,7 +15,7 @@ export function handOffNativeHome(condition?: string) {
     folders,
     favorites: favoritesStore.list(),
     homeBg: typeof theme?.bgImage === 'string' ? theme.bgImage : '',
-    weather: weatherSign(condition),
+    weather: weatherGlyph(condition),
   }
   callNative('openNative', 'home', JSON.stringify(payload))
 }

@@ -18,8 +18,8 @@ export const starKey = ({ type, id }: FavoriteEntry) => `${type === 'rerev' ? 'f
 
 /** Some entries hold a picture address in the field where others hold an emoji. */
 export function starFace({ avatar, avatarImage, emoji }: FavoriteEntry) {
-  const sign = [emoji, avatar].find((text) => text && !safeAddress(text, 'picture'))
-  return { picture: avatarImage || safeAddress(avatar, 'picture'), sign }
+  const glyph = [emoji, avatar].find((text) => text && !safeAddress(text, 'picture'))
+  return { picture: avatarImage || safeAddress(avatar, 'picture'), glyph }
 }
 
 export function openStar(router: Router, { type, id, name, avatar }: FavoriteEntry) {

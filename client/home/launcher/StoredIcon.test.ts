@@ -4,7 +4,7 @@ import { addGameIcon } from './additions.ts'
 import { isPlainBackground } from './looks.ts'
 import { StoredIcon } from './StoredIcon.ts'
 
-test('shapes and signs of a stored icon are drawn', () => {
+test('shapes and glyphs of a stored icon are drawn', () => {
   const markup = '<svg viewBox="0 0 24 24"><circle cx="12" cy="12" r="4" fill="#fff"/></svg><span>🎮</span>'
   const icon = mount(StoredIcon, { props: { markup } })
   expect(icon.find('svg').attributes('viewBox')).toBe('0 0 24 24')
@@ -22,7 +22,7 @@ test.each([
   expect(html).not.toMatch(/<(img|script|a|use|text)\b|\son\w+=|a\.cn|javascript/)
 })
 
-test('a game from a list outside brings its sign as text and no address in its colours', () => {
+test('a game from a list outside brings its glyph as text and no address in its colours', () => {
   const game = {
     id: '../7',
     name: '蛇',

@@ -20,7 +20,7 @@ export function addGameIcon(
   const gameId = textOf(game?.id) || (typeof game?.id === 'number' ? String(game.id) : '')
   const id = `game:${gameId}`
   if (!game || !gameId || blocks.some((block) => block.id === id)) return blocks
-  const sign = escapeMarkup(textOf(game.emoji) || '🎮')
+  const glyph = escapeMarkup(textOf(game.emoji) || '🎮')
   return [
     ...blocks,
     {
@@ -29,7 +29,7 @@ export function addGameIcon(
       appKey: id,
       route: `/game/${encodeURIComponent(gameId)}`,
       label: textOf(game.name) || '游戏',
-      icon: `<span style="display:block;text-align:center;font-size:24px;line-height:1">${sign}</span>`,
+      icon: `<span style="display:block;text-align:center;font-size:24px;line-height:1">${glyph}</span>`,
       bg: isPlainBackground(game.bg) ? game.bg : GAME_BACKGROUND,
       ...placeBlockFrom(blocks, SINGLE, FIRST_GRID_PAGE, 0, rows),
     },

@@ -50,7 +50,7 @@ test('the weather comes once the position is granted', async () => {
     place: '当前位置',
     temperature: '21°',
     condition: '雷雨',
-    sign: '🌧️',
+    glyph: '🌧️',
     humidity: '80%',
     wind: '3 km/h',
   })

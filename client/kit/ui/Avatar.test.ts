@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import Avatar from './Avatar.vue'
 
 test.each([
-  [{ name: '林小满', sign: '🥐' }, '🥐'],
-  [{ name: '阿砚', sign: '顾' }, '顾'],
+  [{ name: '林小满', glyph: '🥐' }, '🥐'],
+  [{ name: '阿砚', glyph: '顾' }, '顾'],
   [{ name: '阿舟' }, '阿'],
 ])('without a picture %o shows %s', (props, shown) => {
   expect(mount(Avatar, { props }).text()).toBe(shown)

@@ -14,7 +14,7 @@ import { bareId, OWN_POST } from './posts.ts'
 export interface Face {
   name: string
   picture: string
-  sign: string
+  glyph: string
 }
 
 const NAMED_LIKERS = 3
@@ -34,7 +34,7 @@ export const listedAgents = (agents: MomentsAgent[]) =>
 const characterFace = (name: string, picture?: string, emoji?: string): Face => ({
   name,
   picture: usablePicture(picture),
-  sign: emoji || '🤖',
+  glyph: emoji || '🤖',
 })
 
 const userFace = () =>

@@ -28,7 +28,7 @@ export const kindLabel = ({ type, voiceType }: { type?: string; voiceType?: stri
   [type, voiceType].includes('voice_design') ? '设计音色' : '克隆音色'
 
 const hashOf = (id: string) =>
-  Array.from(id).reduce((hash, sign) => (hash * 31 + sign.charCodeAt(0)) % 997, 0)
+  Array.from(id).reduce((hash, char) => (hash * 31 + char.charCodeAt(0)) % 997, 0)
 
 const baseBars = [14, 22, 30, 38, 44, 38, 30, 22, 14, 20, 28, 34, 26]
 const waveBars = (id: string) => baseBars.map((base) => Math.max(8, base + (hashOf(id) % 14) - 6))

@@ -173,7 +173,7 @@ test('a conversation can be searched, corrected, taken away and cleared', async 
   await send('周末去看海吧 100%')
   const found = (q: string) => read<SkillMessage[]>('/api/chat/顾/search', { q })
   expect((await found('吧 100%')).map(({ content }) => content)).toEqual(['周末去看海吧 100%'])
-  // Signs that mean something to the store are only signs here
+  // Characters that mean something to the store are plain text here
   expect(await found('0%吧')).toEqual([])
   expect(await found('_')).toEqual([])
 

@@ -115,7 +115,7 @@ test('a life ends with its character, and costs nothing from then on', async () 
   expect(balanceNow()).toBe(468)
 })
 
-test('a life can be taken along, whatever sign its name ends with', async () => {
+test('a life can be taken along, whatever character its name ends with', async () => {
   const { ask, app, headers } = world()
   await ask('lin/enable', { meta: { name: '林\ud83d' } })
   const file = await app.ask('/api/agent/life/lin/export', { headers })

@@ -73,7 +73,7 @@ export function momentActivity(service: Service) {
         // The switch may have been flipped while the model wrote
         if (!plans.isRunning(character)) return
         const post = posts.add(account, { character: id, ...words, isPrivate }, due_at)
-        const bundled = illustrations.find(([signs]) => signs.test(words.content))?.[1]
+        const bundled = illustrations.find(([cues]) => cues.test(words.content))?.[1]
         if (models.isConfigured(account, 'picture')) tasks.add(id, 'picture', now(), post)
         else if (bundled) keepPicture(character, post, pictureAddress(bundled))
         if (!isPrivate) tellOthers(character, post, random)

@@ -107,7 +107,7 @@ export function music(service: Service) {
     const { platform, id, mid, title } = checkedQuery(c, Play)
     const audio = (id || mid) && (await audioOf(c.get('account'), platform, id || mid, title))
     if (!audio) throw new Refusal(404, '这首音频暂时不可用')
-    return c.redirect(audio.replace(/[^!-~]+/g, (signs) => encodeURIComponent(Buffer.from(signs).toString())))
+    return c.redirect(audio.replace(/[^!-~]+/g, (chars) => encodeURIComponent(Buffer.from(chars).toString())))
   })
 
   routes.post('/local/upload', async (c) => {

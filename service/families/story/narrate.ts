@@ -12,14 +12,14 @@ async function* objectsIn(pieces: AsyncIterable<string>): AsyncGenerator {
   let isQuoted = false
   let isEscaped = false
   for await (const piece of pieces) {
-    for (const sign of piece) {
-      if (depth === 0 && sign !== '{') continue
-      text += sign
+    for (const char of piece) {
+      if (depth === 0 && char !== '{') continue
+      text += char
       if (isEscaped) isEscaped = false
-      else if (isQuoted && sign === '\\') isEscaped = true
-      else if (sign === '"') isQuoted = !isQuoted
-      else if (!isQuoted && sign === '{') depth++
-      else if (!isQuoted && sign === '}' && --depth === 0) {
+      else if (isQuoted && char === '\\') isEscaped = true
+      else if (char === '"') isQuoted = !isQuoted
+      else if (!isQuoted && char === '{') depth++
+      else if (!isQuoted && char === '}' && --depth === 0) {
         yield jsonIn(text)
         text = ''
       }

@@ -46,7 +46,7 @@ const Closing = v.object({
 function fitByWords(text: string, paragraphs: string[]) {
   if (text.length < 4 || paragraphs.includes(text)) return 0
   const before = paragraphs.at(-1) ?? ''
-  const pairs = text.match(/\p{Script=Han}/gu)?.map((sign, at, signs) => sign + (signs[at + 1] ?? '\n')) ?? []
+  const pairs = text.match(/\p{Script=Han}/gu)?.map((char, at, chars) => char + (chars[at + 1] ?? '\n')) ?? []
   return 1 + Number(text.length >= 12) + Number(pairs.some((pair) => before.includes(pair)))
 }
 

@@ -257,12 +257,18 @@ export function decisionFor({ talker, book, standing }: ReplyContext): string | 
 
 /** "3 乘 7 等于多少" */
 export function sumIn(text: string): string | undefined {
-  const [, one, sign = '', other] =
+  const [, one, operator = '', other] =
     /(?<!\d)(\d{1,6}(?:\.\d{1,4})?)\s*(\+|-|\*|×|x|\/|÷|加|减|乘以?|除以)\s*(\d{1,6}(?:\.\d{1,4})?)\s*(?:=|等于|是|呢|$)/.exec(
       text,
     ) ?? []
   if (!one || !other) return
   const [a, b] = [Number(one), Number(other)]
-  const result = /\+|加/.test(sign) ? a + b : /-|减/.test(sign) ? a - b : /\/|÷|除/.test(sign) ? a / b : a * b
+  const result = /\+|加/.test(operator)
+    ? a + b
+    : /-|减/.test(operator)
+      ? a - b
+      : /\/|÷|除/.test(operator)
+        ? a / b
+        : a * b
   return Number.isFinite(result) ? String(Math.round(result * 1000) / 1000) : undefined
 }

@@ -41,7 +41,7 @@ const told: Record<FactKind, Topic> = {
   plan: 'toldPlan',
 }
 
-/** So many signs are more than people like to write on a phone. */
+/** So many characters are more than people like to write on a phone. */
 const LONG = 160
 /** The same words so many times in a row are no message any more. */
 const TOO_OFTEN = 3

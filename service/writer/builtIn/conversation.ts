@@ -155,11 +155,11 @@ const anyones = '(?:小姐姐|小哥哥|姐姐|哥哥|大哥|老师|美女|帅�
 
 /** What people make of a name: 顾砚 is 顾先生 and 小顾, 阿舟 is 舟哥, and 小满 is 满满. */
 function callsOf(name: string): string {
-  const signs = name.replace(/\P{L}/gu, '')
-  if (signs.length < 2) return anyones
-  if (!/^\p{Script=Han}+$/u.test(signs)) return `${signs}(?!\\p{L})|${anyones}`
-  const nickname = `[小老阿][${signs}](?=[啊呀\\p{P}\\s]|你|在|$)|([${signs}])\\1+(?![^\\p{P}\\s])`
-  return `${signs}|${signs.slice(-2)}|[${signs}](?:${titles})|${nickname}|${anyones}`
+  const chars = name.replace(/\P{L}/gu, '')
+  if (chars.length < 2) return anyones
+  if (!/^\p{Script=Han}+$/u.test(chars)) return `${chars}(?!\\p{L})|${anyones}`
+  const nickname = `[小老阿][${chars}](?=[啊呀\\p{P}\\s]|你|在|$)|([${chars}])\\1+(?![^\\p{P}\\s])`
+  return `${chars}|${chars.slice(-2)}|[${chars}](?:${titles})|${nickname}|${anyones}`
 }
 
 /** "小满，在干嘛" says no more than "在干嘛", and who only calls wants to know whether somebody is there. */

@@ -30,7 +30,7 @@ export function beginStory({ life }: Talker, book: Phrasebook): string | undefin
   return book.pick(book.fresh(first))?.replaceAll('|', '\n')
 }
 
-/** Two texts speak of the same thing: they share two signs in a row that mean something. */
+/** Two texts speak of the same thing: they share two characters in a row that mean something. */
 export function shareWords(one: string, other: string): boolean {
   const words = one.replace(/[^\p{Script=Han}]|[我你他她它的了是在不这那有]/gu, ' ').split(/\s+/)
   return words.some((word) =>

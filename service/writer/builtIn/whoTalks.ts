@@ -29,12 +29,12 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
   const words = `${style} ${style} ${style} ${impression} ${persona} ${occupation}`
   const scores = Object.values(manners).map((manner) => ({
     manner,
-    score: words.match(manner.signs)?.length ?? 0,
+    score: words.match(manner.cues)?.length ?? 0,
   }))
   const best = Math.max(...scores.map(({ score }) => score))
   // Nobody is sharp-tongued unless they were made so
   const fitting = scores.filter(({ manner, score }) => score === best && (best > 0 || manner !== dry))
-  const number = Array.from(key).reduce((sum, sign) => sum + (sign.codePointAt(0) ?? 0), 0)
+  const number = Array.from(key).reduce((sum, char) => sum + (char.codePointAt(0) ?? 0), 0)
   return fitting[number % fitting.length]?.manner ?? calm
 }
 

@@ -3,7 +3,7 @@ import { safeImageUrl, stickerRule } from '../../../conversation/chatkit/markupR
 import { withoutSongs } from '../../../conversation/chatkit/musicCard.ts'
 import { markdownImage } from '../reply/replyText.ts'
 
-// Code and addresses are taken out first, so that the signs in them mean nothing
+// Code and addresses are taken out first, so that the characters in them mean nothing
 const rules: MarkupRule[] = [
   { pattern: /```([\s\S]*?)```/g, make: (_, text = '') => ({ kind: 'block', text }) },
   { pattern: /`([^`\n]+)`/g, make: (_, text = '') => ({ kind: 'code', text }) },

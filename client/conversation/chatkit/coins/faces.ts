@@ -6,7 +6,7 @@ import { userStore } from '../../../shell/stores/userStore.ts'
 export function memberFace(id = '') {
   const stored = agentStore.getAgentById(id)
   const agent = stored ? displayedAgent(stored) : undefined
-  return { name: agent?.name || '成员', picture: agent?.avatarImage || '', sign: agent?.emoji || '🤖' }
+  return { name: agent?.name || '成员', picture: agent?.avatarImage || '', glyph: agent?.emoji || '🤖' }
 }
 
 export const ownFace = () => ({ name: userStore.username || '我', picture: userStore.avatarUrl })

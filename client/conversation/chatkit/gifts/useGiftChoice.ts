@@ -8,8 +8,8 @@ import type { ShopPanel } from './useShopPanel.ts'
 const MOST_PIECES = 9
 
 function sectionsOf({ gifts, wish_ids, birthday_gift, festival_gifts, festival_name }: GiftShop) {
-  const section = (sign: string, title: string, tiles: Gift[], aside = `${tiles.length} 件`) => ({
-    sign,
+  const section = (glyph: string, title: string, tiles: Gift[], aside = `${tiles.length} 件`) => ({
+    glyph,
     title,
     tiles,
     aside,

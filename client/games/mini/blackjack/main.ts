@@ -6,7 +6,7 @@ import { openTable } from './table.ts'
 
 const STANDING_KEY = 'rerev_bj_chips'
 const SEEN_KEY = 'rerev_bj_seen'
-const rankSigns: Record<number, string> = { 1: 'A', 11: 'J', 12: 'Q', 13: 'K' }
+const rankGlyphs: Record<number, string> = { 1: 'A', 11: 'J', 12: 'Q', 13: 'K' }
 
 const standing = standingOf(deviceStorage.json(STANDING_KEY))
 const game = openTable(standing, () => shuffledDeck(Math.random), drawTable)
@@ -14,7 +14,7 @@ const game = openTable(standing, () => shuffledDeck(Math.random), drawTable)
 function cardFace({ rank, suit }: Card) {
   const face = create('div', '♥♦'.includes(suit) ? 'card red' : 'card')
   face.append(
-    create('b', '', rankSigns[rank] ?? String(rank)),
+    create('b', '', rankGlyphs[rank] ?? String(rank)),
     create('span', '', suit),
     create('span', 'pip', suit),
   )

@@ -97,9 +97,9 @@ function turn(card: number) {
   }, SHOWN_MS[pair])
 }
 
-function cardButton(sign: string, index: number) {
+function cardButton(glyph: string, index: number) {
   const card = create('button', 'card')
-  card.append(create('span', 'back', '✦'), create('span', 'face', sign))
+  card.append(create('span', 'back', '✦'), create('span', 'face', glyph))
   card.addEventListener('click', () => turn(index))
   return card
 }

@@ -20,8 +20,8 @@ export interface Game {
 }
 
 export function newGame(n: number, chance: Chance): Game {
-  const signs = shuffle(POOL, chance).slice(0, 2 * n)
-  const deck = shuffle([...signs, ...signs], chance)
+  const glyphs = shuffle(POOL, chance).slice(0, 2 * n)
+  const deck = shuffle([...glyphs, ...glyphs], chance)
   return { n, deck, moves: 0, elapsed: 0, done: false, opened: deck.map(() => 0), matched: deck.map(() => 0) }
 }
 
@@ -61,8 +61,8 @@ export function savedGameOf(stored: unknown): { n: number; game?: Game } {
   const deck = textsOf(saved.deck)
   const flags = (list: unknown) => deck.map((_, card) => (Array.isArray(list) && list[card] ? 1 : 0))
   const matched = flags(saved.matched)
-  const hasOneTwin = (sign: string, card: number) =>
-    deck.filter((other, index) => other === sign && matched[index] === matched[card]).length === 2
+  const hasOneTwin = (glyph: string, card: number) =>
+    deck.filter((other, index) => other === glyph && matched[index] === matched[card]).length === 2
   if (saved.done || deck.length !== COLUMNS * n || !deck.every(hasOneTwin) || matched.every(Boolean))
     return { n }
   const game = {

@@ -8,7 +8,7 @@ import {
   askPosition,
   homeCondition,
   onLocationPermission,
-  weatherSign,
+  weatherGlyph,
 } from '../../weather.ts'
 import { useRepeat } from '../useRepeat.ts'
 
@@ -36,7 +36,7 @@ const weatherTexts = (weather: Weather | undefined, place: string, error: string
   place: error || place || '定位中…',
   /** Empty while loading. */
   condition: error || weather?.condition || '',
-  sign: weatherSign(weather?.condition),
+  glyph: weatherGlyph(weather?.condition),
   temperature: `${weather?.temperature ?? '--'}°`,
   humidity: weather?.humidity === undefined ? '--' : `${weather.humidity}%`,
   wind: weather?.wind === undefined ? '--' : `${Math.round(weather.wind)} km/h`,

@@ -27,14 +27,14 @@ export const isSamePartner = (one: Identity, other?: Identity) =>
 const isHidden = ({ type, id }: Identity) => type === 'rerev' && isHiddenAgent(id)
 
 function skillPartner({ slug, name, avatar, profile }: Skill): ListenPartner {
-  const { picture, sign } = avatarOf(slug, avatar)
+  const { picture, glyph } = avatarOf(slug, avatar)
   return {
     key: `rerev-${slug}`,
     type: 'rerev',
     id: slug,
     name: name || 'vu',
     avatarImage: picture,
-    emoji: sign,
+    emoji: glyph,
     tag: profile.occupation || 'vu',
     star: false,
   }

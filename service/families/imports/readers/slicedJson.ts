@@ -21,13 +21,13 @@ function endOfString(text: string, start: number) {
 function endOfSmall(text: string, start: number): number | undefined {
   let depth = 0
   for (let at = start; at < text.length; at++) {
-    const sign = text[at]
-    if (sign === '"') {
+    const char = text[at]
+    if (char === '"') {
       at = endOfString(text, at) - 1
       if (depth === 0) return at + 1
-    } else if (sign === '[' || sign === '{') depth++
-    else if (depth === 0 && (sign === ',' || sign === ']' || sign === '}')) return at
-    else if ((sign === ']' || sign === '}') && --depth === 0) return at + 1
+    } else if (char === '[' || char === '{') depth++
+    else if (depth === 0 && (char === ',' || char === ']' || char === '}')) return at
+    else if ((char === ']' || char === '}') && --depth === 0) return at + 1
     if (at - start > SMALL) return undefined
   }
   throw cutShort()
@@ -67,11 +67,11 @@ export function jsonReader(pieces: string[]) {
     }
   }
 
-  function take(...signs: string[]) {
-    const sign = peek() ?? ''
-    if (!signs.includes(sign)) throw cutShort()
+  function take(...chars: string[]) {
+    const char = peek() ?? ''
+    if (!chars.includes(char)) throw cutShort()
     at++
-    return sign
+    return char
   }
 
   function parseUpTo(end: number): unknown {

@@ -39,7 +39,7 @@ async function* recordsOf(rows: AsyncIterable<string[]>) {
 export async function readTable(text: string): Promise<Message[]> {
   const { parse } = await import('csv-parse')
   const [firstLine = ''] = text.slice(0, 2000).split('\n')
-  const delimiter = ['\t', ',', ';'].find((sign) => firstLine.includes(sign))
+  const delimiter = ['\t', ',', ';'].find((char) => firstLine.includes(char))
   const parser = parse({ delimiter, relax_quotes: true, relax_column_count: true, skip_empty_lines: true })
   try {
     return await messagesOfRows(recordsOf(Readable.from(piecesOf(Buffer.from(text))).pipe(parser)))

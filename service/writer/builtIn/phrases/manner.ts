@@ -139,7 +139,7 @@ export interface Opener {
 /** How a kind of character talks, whoever it is. */
 export interface Manner {
   /** Words in a persona that speak for this manner. */
-  signs: RegExp
+  cues: RegExp
   /** How its sentences end within and at the end of a message; common remarks are written so, too. */
   stops: [within: string, last: string]
   /** The same for someone who has a hard time. */

@@ -2,7 +2,7 @@ import type { Manner } from '../manner.ts'
 
 /** Warm and quick: several short messages, exclamation marks, curious about everything. */
 export const bright: Manner = {
-  signs: /热情|活泼|开朗|话多|可爱|元气|阳光|黏人|粘人|撒娇|甜|暖|外向|小太阳|直率/g,
+  cues: /热情|活泼|开朗|话多|可爱|元气|阳光|黏人|粘人|撒娇|甜|暖|外向|小太阳|直率/g,
   stops: ['！', '！'],
   graveStops: ['，', '。'],
   leads: {

@@ -2,7 +2,7 @@ import type { Manner } from '../manner.ts'
 
 /** Quiet and exact: short sentences, small things, a dry joke in passing. */
 export const calm: Manner = {
-  signs: /安静|温柔|细腻|文艺|内向|慢热|诗|淡|清冷|治愈|体贴|柔/g,
+  cues: /安静|温柔|细腻|文艺|内向|慢热|诗|淡|清冷|治愈|体贴|柔/g,
   stops: ['。', '。'],
   graveStops: ['。', '。'],
   leads: {

@@ -2,7 +2,7 @@ import type { Manner } from '../manner.ts'
 
 /** Composed: whole sentences, dry wit, one useful step at the end. */
 export const dry: Manner = {
-  signs: /毒舌|高冷|沉稳|冷静|理性|成熟|稳重|严肃|讲究|克制|寡言|腹黑|冷淡|严谨|冷/g,
+  cues: /毒舌|高冷|沉稳|冷静|理性|成熟|稳重|严肃|讲究|克制|寡言|腹黑|冷淡|严谨|冷/g,
   stops: ['。', '。'],
   graveStops: ['。', '。'],
   leads: {

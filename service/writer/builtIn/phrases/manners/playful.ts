@@ -2,7 +2,7 @@ import type { Manner } from '../manner.ts'
 
 /** Easygoing: teases, tells odd things, turns serious when it matters. */
 export const playful: Manner = {
-  signs: /幽默|调皮|随性|搞笑|痞|贱|逗|爱开玩笑|风趣|不正经|浪|自由|讲故事|机灵|皮/g,
+  cues: /幽默|调皮|随性|搞笑|痞|贱|逗|爱开玩笑|风趣|不正经|浪|自由|讲故事|机灵|皮/g,
   stops: ['。', ''],
   graveStops: ['。', ''],
   leads: {

@@ -1,4 +1,4 @@
-// Filters and signs of the tab 回忆.
+// Filters and glyphs of the tab 回忆.
 import type { LifeDream, LifeTimelineEvent } from '../../../contract/life.ts'
 import { isBadDream, isGoodDream } from '../shared/lifeWords.ts'
 
