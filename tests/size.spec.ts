@@ -3,7 +3,7 @@ import { expect, test } from './support.ts'
 
 test('the login page, home and every screen keep their size limits', () => {
   const rows = sizeRows()
-  expect(rows.map(({ name }) => name)).toContain('conversation/ChatView.vue adds')
+  expect(rows.map(({ name }) => name)).toContain('first visit of conversation/ChatView.vue adds')
   expect(rows.filter(({ value, limit }) => value > limit)).toEqual([])
 })
 

@@ -1,33 +1,48 @@
 // npm run bench: what house limits are kept. Processor time and bytes are compared, never frames a second.
 import { readdirSync } from 'node:fs'
-import { startBrowser, startService } from './bench/visit.mjs'
+import { startBrowser, withService } from './bench/support/visit.mjs'
 
-/** @typedef {import('./bench/visit.mjs').Row} Row */
+/** @typedef {import('./bench/support/visit.mjs').Row} Row */
 
-const only = process.argv.slice(2)
-const service = await startService()
-const browser = await startBrowser()
+const LONG_LISTS = {
+  SEED_LONG_CHAT: '100000',
+  SEED_LONG_PLAZA: '10000',
+  SEED_LONG_FEED: '10000',
+  SEED_LONG_LEDGER: '100000',
+}
+
+const known = readdirSync(new URL('./bench/', import.meta.url)).flatMap(
+  (file) => /^(.+)\.mjs$/.exec(file)?.[1] ?? [],
+)
+const subjects = process.argv.length > 2 ? process.argv.slice(2) : known
 /** @type {Row[]} */
 const rows = []
-try {
-  for (const file of readdirSync(new URL('./bench/', import.meta.url))) {
-    const name = file.replace('.mjs', '')
-    if (name === 'visit' || !file.endsWith('.mjs') || (only.length && !only.includes(name))) continue
-    const measured = await import(`./bench/${file}`)
-    rows.push(...(await measured[`${name}Rows`](browser.openPage, service.address)))
+/** @type {string[]} */
+const failed = []
+await withService(LONG_LISTS, async (address) => {
+  for (const subject of subjects) {
+    // A browser each, so that a page left open by a failure doesn't weigh on the next subject
+    const browser = await startBrowser()
+    try {
+      const measured = await import(`./bench/${subject}.mjs`)
+      rows.push(...(await measured[`${subject}Rows`](browser.openPage, address)))
+    } catch (failure) {
+      console.error(failure)
+      failed.push(subject)
+    } finally {
+      await browser.close()
+    }
   }
-} finally {
-  await browser.close()
-  await service.stop()
-}
+})
 
 const isOver = (/** @type {Row} */ row) => row.limit !== undefined && row.value > row.limit
 console.table(
   rows.map((row) => ({
     measured: row.name,
-    value: `${row.value.toFixed(row.value < 10 ? 2 : 0)} ${row.unit}`,
+    value: `${row.value < 100 ? Number(row.value.toPrecision(3)) : Math.round(row.value)} ${row.unit}`,
     limit: row.limit === undefined ? '' : `${row.limit} ${row.unit}`,
     '': isOver(row) ? 'OVER THE LIMIT' : 'ok',
   })),
 )
-process.exit(rows.some(isOver) ? 1 : 0)
+if (failed.length) console.error(`Not measured: ${failed.join(', ')}`)
+process.exit(failed.length || rows.some(isOver) ? 1 : 0)

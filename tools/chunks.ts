@@ -11,6 +11,7 @@ const LOGIN = source('shell/LoginPage.vue')
 const SIGNED_IN = source('shell/app/signedIn.ts')
 const ROUTES = source('shell/routes.ts')
 const HOME = source('home/HomePage.vue')
+const CHATS = ['conversation/ChatView.vue', 'private_chat/PrivateChat.vue'].map(source)
 
 /** The starting points and everything that `next` leads to from them. */
 function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
@@ -23,7 +24,7 @@ function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
  * Left alone, the bundler makes a file of every module that screens share, and dozens of tiny files compress badly.
  * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
  * out of the group, or it would bring the whole file along: `base` is what other HTML pages share with the start, and
- * `forms` what screens share with the login page.
+ * `forms` what screens share with the login page. `chatkit` is what the two chats need and no other screen does.
  */
 export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
   function groupFinder(graph: Rolldown.ChunkingContext) {
@@ -42,6 +43,11 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
     const inGames = usedBy(pages.map(normalizePath).filter((page) => page.startsWith(source('pages/games/'))))
     const withoutLogin = usedBy([MAIN], [SIGNED_IN, ROUTES])
     const pastLoginPage = usedBy([MAIN], [LOGIN])
+    const chats = CHATS.map(neededBy)
+    const otherScreens = reachable(
+      lazyImports(ROUTES).filter((id) => !CHATS.includes(id)),
+      imports,
+    )
 
     return (id: string) => {
       if (start.has(id) && inGames.has(id)) return 'plain'
@@ -50,7 +56,8 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
       if (login.has(id)) return pastLoginPage.has(id) ? 'forms' : 'login'
       if (withoutLogin.has(id)) return null
       if (frame.has(id)) return 'frame'
-      return home.has(id) ? 'home' : null
+      if (home.has(id)) return 'home'
+      return chats.every((chat) => chat.has(id)) && !otherScreens.has(id) ? 'chatkit' : null
     }
   }
 

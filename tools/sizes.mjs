@@ -15,7 +15,7 @@ function row(name, scripts, limit) {
   return { name, value, limit, unit: 'kB gz' }
 }
 
-export const gameSizeRows = () =>
+const gameSizeRows = () =>
   Object.entries(builtScripts().games).map(([page, scripts]) =>
     row(`${page}, JavaScript`, scripts, LIMITS_KB.game),
   )
@@ -27,7 +27,7 @@ export function sizeRows() {
     row('login page, JavaScript', login, LIMITS_KB.login),
     row('home, JavaScript', home, LIMITS_KB.home),
     ...Object.entries(screens)
-      .map(([screen, scripts]) => row(`${screen} adds`, scripts, LIMITS_KB.screen))
+      .map(([screen, scripts]) => row(`first visit of ${screen} adds`, scripts, LIMITS_KB.screen))
       .sort((a, b) => b.value - a.value),
     ...gameSizeRows(),
   ]

@@ -1,26 +1,11 @@
 // A conversation of 10,000 messages, all of them held by the screen: opening it, scrolling back, a reply that grows.
+import { chatLimitRows, drawFrames, openingTime, work } from './support/pageTime.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 /** @typedef {import('@playwright/test').Page} Page */
 
 const MESSAGES = 10_000
-export const FRAMES = 240
-
-/** Milliseconds of the page's own thread that `act` costs. @param {Page} page @param {() => Promise<unknown>} act */
-export async function work(page, act) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' }) // Other programs don't count
-  const spent = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
-  }
-  const before = await spent()
-  await act()
-  const after = await spent()
-  await session.detach()
-  return after - before
-}
 
 /** The longest stored conversation, whole. @param {Page} page */
 async function readConversation(page) {
@@ -56,47 +41,23 @@ const withPicturesAndCards = (history) =>
     place % 4 ? message : { ...message, ...richMessages[(place / 4) % richMessages.length] },
   )
 
-/** Draws many frames; `step` pixels are scrolled back before each. @param {Page} page @param {number} step */
-export const drawFrames = (page, step) =>
-  page.evaluate(
-    async ([frames = 0, pixels = 0]) => {
-      const list = document.querySelector('.list')
-      for (let frame = 0; list && frame < frames; frame++) {
-        if (pixels) list.scrollTop -= pixels
-        await new Promise((resolve) => requestAnimationFrame(resolve))
-      }
-    },
-    [FRAMES, step],
-  )
-
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function chatRows(openPage, address) {
   const page = await openPage(address)
   const { slug, history: stored } = await readConversation(page)
   const history = withPicturesAndCards(stored)
   const conversation = `#/chat/${encodeURIComponent(slug)}`
-  const isOpen = () => page.locator('.row').last().waitFor()
-
-  // The code is in the browser's cache, as it is for everybody who has talked before
-  await page.goto(`/${conversation}`)
-  await isOpen()
-  await page.goto('/#/characters')
-  await page.reload()
-  await page.waitForLoadState('networkidle')
   // Not by `page.route`, which turns the browser's cache off
-  await page.evaluate(
-    (latest) => {
-      const ask = window.fetch
-      window.fetch = async (input, init) =>
-        typeof input === 'string' && input.endsWith('/history') ? new Response(latest) : ask(input, init)
-    },
-    JSON.stringify(history.slice(-50)),
-  )
-  const opening = await work(page, async () => {
-    await page.evaluate((path) => location.assign(path), conversation)
-    await isOpen()
-    await page.waitForTimeout(100)
-  })
+  const answerWithLatest = () =>
+    page.evaluate(
+      (latest) => {
+        const ask = window.fetch
+        window.fetch = async (input, init) =>
+          typeof input === 'string' && input.endsWith('/history') ? new Response(latest) : ask(input, init)
+      },
+      JSON.stringify(history.slice(-50)),
+    )
+  const opening = await openingTime(page, conversation, '.row', answerWithLatest)
 
   // As if the reader had been through all pages: the screen holds every message
   await page.route(/\/api\/chat\/.*\/history$/, (route) => route.fulfill({ json: history }))
@@ -114,10 +75,5 @@ export async function chatRows(openPage, address) {
   const scrolling = await work(page, () => drawFrames(page, 60))
   const elements = await page.evaluate(() => document.querySelectorAll('*').length)
   await page.context().close()
-  return [
-    { name: `chat of ${MESSAGES}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },
-    { name: `chat of ${MESSAGES}, elements`, value: elements, limit: 3000, unit: '' },
-    { name: `chat of ${MESSAGES}, scrolling`, value: scrolling / FRAMES, limit: 4, unit: 'ms a frame' },
-    { name: `chat of ${MESSAGES}, a reply grows`, value: growing / FRAMES, limit: 2, unit: 'ms a frame' },
-  ]
+  return chatLimitRows(`chat of ${MESSAGES}`, { opening, elements, scrolling, growing })
 }

@@ -2,9 +2,11 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
+import { timeBeside } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 const MESSAGES = 100_000
 
@@ -20,36 +22,24 @@ function largeExport() {
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function chatImportRows(openPage, address) {
-  const page = await openPage(address)
-  const cookies = await page.context().cookies()
-  await page.context().close()
-  const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
+  const cookie = await loginCookie(openPage, address)
   const form = new FormData()
   form.append('file', largeExport())
   // Encoded beforehand, or this process's own work would count as the service's
   const encoded = new Response(form)
   const body = Buffer.from(await encoded.arrayBuffer())
 
-  const start = performance.now()
-  const parse = { took: 0 }
   const headers = { cookie, origin: address, 'content-type': encoded.headers.get('content-type') ?? '' }
-  // Not by `fetch`, which would copy the body here while the first wait is being measured
-  const upload = request(`${address}/api/chat-import/parse`, { method: 'POST', headers }).end(body)
-  const parsed = once(upload, 'response')
-    .then(async ([response]) => JSON.parse(await text(response)))
-    .finally(() => {
-      parse.took = performance.now() - start
-    })
-  let longestWait = 0
-  while (!parse.took) {
-    const asked = performance.now()
-    await (await fetch(`${address}/api/health`)).text()
-    longestWait = Math.max(longestWait, performance.now() - asked)
-  }
-  const { conversations, error } = await parsed
+  const { took, longestWait, result } = await timeBeside(address, async () => {
+    // Not by `fetch`, which would copy the body here while the first wait is being measured
+    const upload = request(`${address}/api/chat-import/parse`, { method: 'POST', headers }).end(body)
+    const [response] = await once(upload, 'response')
+    return JSON.parse(await text(response))
+  })
+  const { conversations, error } = result
   if (conversations?.[0].message_count !== MESSAGES) throw new Error(`The export was not read: ${error}`)
   return [
-    { name: 'parsing a 20 MB export', value: parse.took, limit: 5000, unit: 'ms' },
+    { name: 'parsing a 20 MB export', value: took, limit: 5000, unit: 'ms' },
     { name: 'longest wait of another request meanwhile', value: longestWait, limit: 100, unit: 'ms' },
   ]
 }

@@ -1,7 +1,8 @@
 // The claw machine during a dive and a swinging carry, and after its dialog has closed.
+import { threadClock } from './support/pageTime.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function clawRows(openPage, address) {
@@ -14,11 +15,9 @@ export async function clawRows(openPage, address) {
       return request(step)
     }
   })
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
+  const spent = await threadClock(page)
   async function used() {
-    const { metrics } = await session.send('Performance.getMetrics')
-    const ms = (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
+    const ms = await spent()
     return { ms, frames: Number(await page.evaluate('window.frameRequests')) }
   }
 

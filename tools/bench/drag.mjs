@@ -1,7 +1,8 @@
 // A block that follows the finger over a full home page, while others make room.
+import { finger, threadClock } from './support/pageTime.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 /** @typedef {import('@playwright/test').Page} Page */
 
 const SETTLE_MS = 450
@@ -10,14 +11,8 @@ const MOVES = 240
 
 /** Milliseconds of the page's own thread for each move. @param {Page} page @param {string} block */
 export async function costOfDrag(page, block, gridPage = 2) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  const spent = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
-  }
-  /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
-  const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const spent = await threadClock(page)
+  const touch = await finger(page)
   const place = await page.locator(block).boundingBox()
   const grid = await page.locator(`[data-grid="${gridPage}"]`).boundingBox()
   if (!place || !grid) throw new Error(`${block} isn't on the page`)
@@ -38,7 +33,6 @@ export async function costOfDrag(page, block, gridPage = 2) {
   const cost = (await spent()) - before
   await touch('touchEnd')
   await page.waitForTimeout(SETTLE_MS)
-  await session.detach()
   return cost / MOVES
 }
 

@@ -1,7 +1,8 @@
 // The prize wheel and the prize grid, while they run and after their dialog was closed.
+import { threadClock } from './support/pageTime.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 /** @typedef {import('@playwright/test').Page} Page */
 
 const SETTLE_MS = 500
@@ -20,17 +21,14 @@ function countFrames() {
 
 /** Frames, and milliseconds of the page's own thread, over a stretch of time. @param {Page} page @param {number} ms */
 async function measure(page, ms) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
+  const spent = await threadClock(page)
   const sample = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
     const frames = await page.evaluate(() => /** @type {any} */ (window).frameTimes.size)
-    return { frames, spent: (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000 }
+    return { frames, spent: await spent() }
   }
   const before = await sample()
   await page.waitForTimeout(ms)
   const after = await sample()
-  await session.detach()
   return { frames: after.frames - before.frames, spent: after.spent - before.spent }
 }
 

@@ -1,8 +1,8 @@
 // The mini-games in their costliest skin, while they are played without a break.
-import { gameSizeRows } from '../sizes.mjs'
+import { threadClock } from './support/pageTime.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 /** @typedef {import('@playwright/test').Page} Page */
 
 const TURNS = 24
@@ -33,12 +33,7 @@ export async function gamesRows(openPage, address) {
       localStorage.setItem(`rerev_${game}_skin`, 'neon')
     localStorage.setItem('rerev_bj_seen', '1')
   })
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  const spent = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
-  }
+  const spent = await threadClock(page)
   const rows = []
   for (const [id, play] of Object.entries(players)) {
     await page.goto(`/games/${id}.html`)
@@ -57,5 +52,5 @@ export async function gamesRows(openPage, address) {
     })
   }
   await page.context().close()
-  return [...rows, ...gameSizeRows()]
+  return rows
 }

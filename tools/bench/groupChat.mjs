@@ -1,14 +1,13 @@
 // A group at its message limit: opening it, scrolling back, and three members who answer in turn.
-import { drawFrames, FRAMES, work } from './chat.mjs'
+import { chatLimitRows, drawFrames, openingTime, work } from './support/pageTime.mjs'
 
 const MESSAGES = 500
 const GROUP = '#/agent?tab=groupchat&group=g1'
 const memberIds = ['a1700000000001', 'a1700000000002', 'bench-third']
 
-/** @param {import('./chat.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./visit.mjs').Row[]>} */
+/** @param {import('./support/visit.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./support/visit.mjs').Row[]>} */
 export async function groupChatRows(openPage, address) {
   const page = await openPage(address)
-  const isOpen = () => page.locator('.group-row').last().waitFor()
   const messages = Array.from({ length: MESSAGES }, (_, place) => ({
     ...(place % 4 ? { type: 'agent', agentId: memberIds[place % 3], name: '成员' } : { type: 'user' }),
     text: `第 ${place} 句话，说的是今天路上看到的事。`,
@@ -20,16 +19,7 @@ export async function groupChatRows(openPage, address) {
     JSON.stringify([{ id: 'g1', name: '群', memberIds, messages, _truncatedWarned: true }]),
   )
 
-  // The first visit leaves the code in the browser's cache
-  await page.goto(`/${GROUP}`)
-  await isOpen()
-  await page.goto('/#/characters')
-  await page.reload({ waitUntil: 'networkidle' })
-  const opening = await work(page, async () => {
-    await page.evaluate((path) => location.assign(path), GROUP)
-    await isOpen()
-    await page.waitForTimeout(100)
-  })
+  const opening = await openingTime(page, GROUP, '.group-row')
   const scrolling = await work(page, () => drawFrames(page, 60))
   const elements = await page.evaluate(() => document.querySelectorAll('*').length)
 
@@ -57,12 +47,5 @@ export async function groupChatRows(openPage, address) {
   await page.getByText('再等等9').waitFor()
   const growing = await work(page, () => drawFrames(page, 0))
   await page.context().close()
-
-  const name = `group of ${MESSAGES}`
-  return [
-    { name: `${name}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },
-    { name: `${name}, elements`, value: elements, limit: 3000, unit: '' },
-    { name: `${name}, scrolling`, value: scrolling / FRAMES, limit: 4, unit: 'ms a frame' },
-    { name: `${name}, replies grow`, value: growing / FRAMES, limit: 2, unit: 'ms a frame' },
-  ]
+  return chatLimitRows(`group of ${MESSAGES}`, { opening, elements, scrolling, growing })
 }

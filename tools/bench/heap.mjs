@@ -1,7 +1,7 @@
 // What is left in memory by visits to the heaviest screens: whoever starts a timer or a listener ends it, too.
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 const VISITS = 10
 
@@ -16,6 +16,8 @@ export async function heapRows(openPage, address) {
   const [character] = await (await page.context().request.get('/api/skills')).json()
   const screens = [
     { name: 'a chat', path: `/chat/${encodeURIComponent(character.slug)}`, shown: 'textarea' },
+    { name: 'a private chat', path: '/private-chat?aid=a1700000000001&noGreet=1', shown: 'textarea' },
+    { name: 'the moments', path: '/moments', shown: 'article' },
     { name: 'the characters', path: '/characters', shown: '.role' },
   ]
 

@@ -1,39 +1,9 @@
 // Pages of a conversation of 100,000 messages: the time doesn't grow with what is stored.
+import { answerTime } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
-
-const AT_ONCE = 50
-const ROUNDS = 12
-
-/**
- * The service's own time for one answer: many at once keep it busy, and the best round is the one that other programs
- * disturbed least.
- * @param {(count: number) => string} pathOf @param {string} address @param {string} cookie
- */
-export async function answerTime(pathOf, address, cookie) {
-  const times = []
-  for (let round = 0; round < ROUNDS; round++) {
-    const start = performance.now()
-    const answers = await Promise.all(
-      Array.from({ length: AT_ONCE }, async (_, count) => {
-        const response = await fetch(`${address}${pathOf(round * AT_ONCE + count)}`, { headers: { cookie } })
-        return response.text()
-      }),
-    )
-    times.push((performance.now() - start) / AT_ONCE)
-    if (answers.some((answer) => !answer.includes('[{'))) throw new Error('A page came empty')
-  }
-  return Math.min(...times)
-}
-
-/** @param {OpenPage} openPage @param {string} address */
-export async function loginCookie(openPage, address) {
-  const page = await openPage(address)
-  const cookies = await page.context().cookies()
-  await page.context().close()
-  return cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
-}
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function historyRows(openPage, address) {

@@ -1,7 +1,8 @@
 // Pages of a ledger of 100,000 lines: the time doesn't grow with the page's depth.
-import { answerTime, loginCookie } from './history.mjs'
+import { answerTime } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
-/** @param {import('./history.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./visit.mjs').Row[]>} */
+/** @param {import('./support/visit.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./support/visit.mjs').Row[]>} */
 export async function ledgerRows(openPage, address) {
   const cookie = await loginCookie(openPage, address)
   const pageOf = (/** @type {number} */ count) =>

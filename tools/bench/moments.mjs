@@ -1,10 +1,11 @@
 // A feed of 10,000 posts: the service's time for a page, and scrolling through 300 loaded posts.
-import { FRAMES, work } from './chat.mjs'
-import { answerTime, loginCookie } from './history.mjs'
+import { FRAMES, work } from './support/pageTime.mjs'
+import { answerTime } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
 const LOADED = 300
 
-/** @param {import('./history.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./visit.mjs').Row[]>} */
+/** @param {import('./support/visit.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./support/visit.mjs').Row[]>} */
 export async function momentsRows(openPage, address) {
   const cookie = await loginCookie(openPage, address)
   const pageOf = (/** @type {number} */ count) =>

@@ -1,9 +1,7 @@
 // Page turns of the story plaza's preview book.
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { openRoutesBuild, startService } from '../../tests/service.mjs'
-import { work } from './chat.mjs'
+import { openRoutesBuild } from '../../tests/service.mjs'
+import { work } from './support/pageTime.mjs'
+import { withService } from './support/visit.mjs'
 
 /** @param {import('@playwright/test').Page} page */
 async function measure(page) {
@@ -37,14 +35,7 @@ async function measure(page) {
   return [{ name: 'a frame of a page turn', value: cost / frames, limit: 4, unit: 'ms' }]
 }
 
-/** The plaza is closed in the ordinary build, so this needs a service of its own. @param {import('./chat.mjs').OpenPage} openPage */
+/** The plaza is closed in the ordinary build, so this needs a service of its own. @param {import('./support/visit.mjs').OpenPage} openPage */
 export async function pageTurnRows(openPage) {
-  const folder = await mkdtemp(join(tmpdir(), 'bench-'))
-  const { address, stop } = await startService({ DATA_DIR: folder }, openRoutesBuild())
-  try {
-    return await measure(await openPage(address))
-  } finally {
-    await stop()
-    await rm(folder, { recursive: true })
-  }
+  return withService({}, async (address) => measure(await openPage(address)), openRoutesBuild())
 }

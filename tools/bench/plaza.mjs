@@ -1,8 +1,10 @@
 // A catalogue of 10,000 roles, and the single view's pager under a finger.
-import { answerTime } from './history.mjs'
+import { finger, threadClock } from './support/pageTime.mjs'
+import { answerTime } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 const SWIPES = 8
 const MOVES = 30
@@ -10,14 +12,8 @@ const FRAME_MS = 16
 
 /** Milliseconds of the page's own thread for each frame, the landing on a slide included. @param {import('@playwright/test').Page} page */
 async function costOfSwiping(page) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  const spent = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
-  }
-  /** @param {'touchStart' | 'touchMove' | 'touchEnd'} type @param {{ x: number, y: number }[]} touchPoints */
-  const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const spent = await threadClock(page)
+  const touch = await finger(page)
   // One scroll event for each frame in which the pager moves, under the finger or while it snaps
   const counter = await page.locator('.pager').evaluateHandle((pager) => {
     const counted = { frames: 0 }
@@ -48,8 +44,8 @@ export async function plazaRows(openPage, address) {
   await page.getByPlaceholder('说点什么…').waitFor()
   await page.waitForTimeout(2000)
   const frame = await costOfSwiping(page)
-  const cookie = (await page.context().cookies()).map(({ name, value }) => `${name}=${value}`).join('; ')
   await page.context().close()
+  const cookie = await loginCookie(openPage, address)
 
   /** @param {(count: number) => string} queryOf */
   const listTime = (queryOf) =>

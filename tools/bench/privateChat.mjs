@@ -1,13 +1,11 @@
 // A private chat of 10,000 messages, and what the service adds to the time of a model's first piece.
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { LLMock } from '@copilotkit/aimock'
-import { startService } from '../../tests/service.mjs'
-import { drawFrames, FRAMES, work } from './chat.mjs'
+import { chatLimitRows, drawFrames, openingTime, work } from './support/pageTime.mjs'
+import { median } from './support/serviceTime.mjs'
+import { loginCookie, withService } from './support/visit.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {import('./chat.mjs').OpenPage} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 const MESSAGES = 10_000
 const TRIES = 15
@@ -17,7 +15,6 @@ const CHAT = `#/private-chat?aid=${AGENT}&noGreet=1`
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 async function screenRows(openPage, address) {
   const page = await openPage(address)
-  const isOpen = () => page.locator('.msg-row').last().waitFor()
   const messages = Array.from({ length: MESSAGES }, (_, place) => ({
     role: place % 3 ? 'assistant' : 'user',
     content: `第 ${place} 句话，说的是今天路上看到的事。`,
@@ -28,18 +25,8 @@ async function screenRows(openPage, address) {
     data: { agentId: AGENT, messages },
   })
 
-  // The first visit stores the service's copy on the device, and leaves the code in the browser's cache
-  await page.goto(`/${CHAT}`)
-  await isOpen()
-  await page.goto('/#/characters')
-  await page.reload({ waitUntil: 'networkidle' })
-  // The first locator after a reload makes the page compile the driver's own script, which is no part of the opening
-  await page.locator('body').waitFor()
-  const opening = await work(page, async () => {
-    await page.evaluate((path) => location.assign(path), CHAT)
-    await isOpen()
-    await page.waitForTimeout(100)
-  })
+  // Its first visit stores the service's copy on the device
+  const opening = await openingTime(page, CHAT, '.msg-row')
 
   // A reply without an end, of which a piece arrives every 100 ms
   await page.evaluate(() => {
@@ -57,14 +44,7 @@ async function screenRows(openPage, address) {
   await page.waitForTimeout(1000)
   const growing = await work(page, () => drawFrames(page, 0))
   await page.context().close()
-
-  const name = `private chat of ${MESSAGES}`
-  return [
-    { name: `${name}, opening`, value: opening / 1000, limit: 0.15, unit: 's' },
-    { name: `${name}, elements`, value: elements, limit: 3000, unit: '' },
-    { name: `${name}, scrolling`, value: scrolling / FRAMES, limit: 4, unit: 'ms a frame' },
-    { name: `${name}, a reply grows`, value: growing / FRAMES, limit: 2, unit: 'ms a frame' },
-  ]
+  return chatLimitRows(`private chat of ${MESSAGES}`, { opening, elements, scrolling, growing })
 }
 
 /** The median time until a stream's first text. @param {string} url @param {(round: number) => object} bodyOf @param {Record<string, string>} headers */
@@ -81,7 +61,7 @@ async function firstPieceMs(url, bodyOf, headers = {}) {
     if (time === undefined) throw new Error(`No reply from ${url} (${response.status})`)
     times.push(time)
   }
-  return times.sort((a, b) => a - b)[Math.floor(TRIES / 2)] ?? 0
+  return median(times)
 }
 
 /** @param {OpenPage} openPage @returns {Promise<Row>} */
@@ -89,17 +69,9 @@ async function streamRow(openPage) {
   const model = new LLMock({ port: 0 })
   model.onMessage(/./, { content: '晚上好，今天过得怎么样？' }, { chunkSize: 3 })
   const base = `${await model.start()}/v1`
-  const folder = await mkdtemp(join(tmpdir(), 'bench-'))
-  const { address, stop } = await startService({
-    DATA_DIR: folder,
-    MODEL_BASE_URL: base,
-    MODEL_KEY: 'sk-test',
-    MODEL_ID: 'chat',
-  })
-  try {
-    const context = (await openPage(address)).context()
-    const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ')
-    await context.close()
+  /** @param {string} address */
+  async function measure(address) {
+    const cookie = await loginCookie(openPage, address)
     const direct = await firstPieceMs(`${base}/chat/completions`, () => ({
       model: 'chat',
       stream: true,
@@ -116,10 +88,10 @@ async function streamRow(openPage) {
       limit: 20,
       unit: 'ms',
     }
-  } finally {
-    await Promise.all([stop(), model.stop()])
-    await rm(folder, { recursive: true })
   }
+  return withService({ MODEL_BASE_URL: base, MODEL_KEY: 'sk-test', MODEL_ID: 'chat' }, measure).finally(() =>
+    model.stop(),
+  )
 }
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */

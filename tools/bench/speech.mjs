@@ -1,16 +1,15 @@
 // How long the local voice takes over a sentence, once it is loaded.
+import { median } from './support/serviceTime.mjs'
+import { loginCookie } from './support/visit.mjs'
 
-/** @typedef {import('./visit.mjs').Row} Row */
-/** @typedef {Awaited<ReturnType<typeof import('./visit.mjs').startBrowser>>['openPage']} OpenPage */
+/** @typedef {import('./support/visit.mjs').Row} Row */
+/** @typedef {import('./support/visit.mjs').OpenPage} OpenPage */
 
 const ROUNDS = 15
 
 /** @param {OpenPage} openPage @param {string} address @returns {Promise<Row[]>} */
 export async function speechRows(openPage, address) {
-  const page = await openPage(address)
-  const cookies = await page.context().cookies()
-  await page.context().close()
-  const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
+  const cookie = await loginCookie(openPage, address)
   const times = []
   for (let round = 0; round < ROUNDS; round++) {
     const start = performance.now()
@@ -22,6 +21,5 @@ export async function speechRows(openPage, address) {
     times.push(performance.now() - start)
     if (!(await response.text()).startsWith('RIFF')) throw new Error('The answer is no speech')
   }
-  const median = times.sort((one, other) => one - other)[ROUNDS >> 1] ?? 0
-  return [{ name: 'first audio of a sentence', value: median, limit: 100, unit: 'ms' }]
+  return [{ name: 'first audio of a sentence', value: median(times), limit: 100, unit: 'ms' }]
 }

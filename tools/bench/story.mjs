@@ -1,9 +1,7 @@
 // A story of 1,000 turns: opening it, and the reveal of one more turn.
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { openRoutesBuild, startService } from '../../tests/service.mjs'
-import { drawFrames, FRAMES, work } from './chat.mjs'
+import { openRoutesBuild } from '../../tests/service.mjs'
+import { drawFrames, FRAMES, work } from './support/pageTime.mjs'
+import { withService } from './support/visit.mjs'
 
 const TURNS = 1000
 const narration = '雾从江面漫上石阶，售票亭的灯只照得见三步远。你递过钱，窗口里推出来两张票。'.repeat(4)
@@ -47,14 +45,7 @@ async function measure(page, address) {
   ]
 }
 
-/** The story routes are closed in the ordinary build, so this needs a service of its own. @param {import('./chat.mjs').OpenPage} openPage */
+/** The story routes are closed in the ordinary build, so this needs a service of its own. @param {import('./support/visit.mjs').OpenPage} openPage */
 export async function storyRows(openPage) {
-  const folder = await mkdtemp(join(tmpdir(), 'bench-'))
-  const { address, stop } = await startService({ DATA_DIR: folder }, openRoutesBuild())
-  try {
-    return await measure(await openPage(address), address)
-  } finally {
-    await stop()
-    await rm(folder, { recursive: true })
-  }
+  return withService({}, async (address) => measure(await openPage(address), address), openRoutesBuild())
 }

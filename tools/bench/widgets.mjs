@@ -1,17 +1,13 @@
 // A home page full of clocks and moving widgets: left alone, behind another screen, and under a drag.
 import { costOfDrag } from './drag.mjs'
+import { threadClock } from './support/pageTime.mjs'
 
 const WATCH_MS = 8000
 const kinds = ['flip', 'analog', 'digital', 'cat', 'fish', 'wheel']
 
 /** The share of a core that the page's own thread takes. @param {import('@playwright/test').Page} page */
 async function idleShare(page) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  const spent = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000
-  }
+  const spent = await threadClock(page)
   await page.waitForTimeout(8000) // Until the work of the start is over
   const before = await spent()
   await page.waitForTimeout(WATCH_MS)
@@ -32,7 +28,7 @@ async function changesWhileHidden(page) {
   return Number(await page.evaluate(watch))
 }
 
-/** @param {import('./drag.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./visit.mjs').Row[]>} */
+/** @param {import('./support/visit.mjs').OpenPage} openPage @param {string} address @returns {Promise<import('./support/visit.mjs').Row[]>} */
 export async function widgetsRows(openPage, address) {
   const page = await openPage(address)
   const blocks = kinds.map((widgetKey) => ({

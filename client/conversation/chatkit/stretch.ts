@@ -7,9 +7,10 @@ export interface Stretch {
 /** Rows that come in at one end, and rows that are kept before the far end is let go. */
 const PAGE = 40
 const KEPT = 120
+/** Rows that a chat opens with. Where they don't fill the view, a page more is drawn. */
+const FIRST = 20
 
-/** The last rows: enough for a screen of short ones. */
-export const lastStretch = (total: number): Stretch => ({ from: Math.max(0, total - PAGE), to: total })
+export const lastStretch = (total: number): Stretch => ({ from: Math.max(0, total - FIRST), to: total })
 
 export function olderStretch({ from, to }: Stretch): Stretch {
   const start = Math.max(0, from - PAGE)
@@ -41,7 +42,7 @@ export function followedStretch<Key>(drawn: Drawn<Key>, keys: Key[], isAtEnd: bo
   const end = keys.findLastIndex((key) => known.has(key)) + 1
   const to = !drawn.hasLast ? end : isAtEnd ? total : Math.min(total, end + PAGE)
   // Rows that came in front of the very first one are what the reader is waiting for
-  const start = Math.max(0, Math.min(drawn.from === 0 ? first - PAGE : first, to - PAGE))
+  const start = Math.max(0, Math.min(drawn.from === 0 ? first - PAGE : first, to - (isAtEnd ? FIRST : PAGE)))
   return isAtEnd && to === total
     ? { from: Math.max(start, to - KEPT), to }
     : { from: start, to: Math.min(to, start + KEPT + PAGE) }

@@ -87,13 +87,22 @@ export function useMessageWindow<Item extends object>(
     const below = scrollHeight - scrollTop - clientHeight
     const { from } = stretch.value
     isNearEnd.value = drawn.hasLast && below < NEAR_PX
+    // Nothing is drawn ahead of a reader who rests at the end
+    const above = isNearEnd.value ? NEAR_PX : clientHeight * AHEAD
     if (!drawn.hasLast && below < clientHeight * AHEAD) show(newerStretch(stretch.value, keys.value.length))
-    else if (from > 0 && scrollTop < clientHeight * AHEAD) show(olderStretch(stretch.value))
+    else if (from > 0 && scrollTop < above) show(olderStretch(stretch.value))
     return from === 0 && scrollTop < NEAR_PX
   }
 
+  /** A list that doesn't overflow sends no scroll events, so its reader could never reach the older rows. */
+  function fillView() {
+    const { clientHeight = 0, scrollHeight = 0 } = scroller.value ?? {}
+    if (clientHeight > 0 && scrollHeight <= clientHeight && stretch.value.from > 0)
+      show(olderStretch(stretch.value))
+  }
+
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, followReader }
+  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, followReader, fillView }
 }
 
 export type MessageWindowState<Item extends object> = ReturnType<typeof useMessageWindow<Item>>

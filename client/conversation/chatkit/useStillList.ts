@@ -1,5 +1,6 @@
 import { onBeforeUpdate, onMounted, onScopeDispose, onUpdated, type Ref } from 'vue'
 import { prefersReducedMotion } from '../../kit/reducedMotion.ts'
+import type { MessageWindowState } from './useMessageWindow.ts'
 
 const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
 
@@ -8,7 +9,7 @@ const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
  * new rises softly. `content` is all that scrolls, `messages` the element that holds the message rows.
  */
 export function useStillList(
-  { scroller, isNearEnd }: { scroller: Ref<HTMLElement | null>; isNearEnd: Ref<boolean> },
+  { scroller, isNearEnd, fillView }: Pick<MessageWindowState<object>, 'scroller' | 'isNearEnd' | 'fillView'>,
   content: Readonly<Ref<HTMLElement | null>>,
   messages: Readonly<Ref<HTMLElement | null>>,
 ) {
@@ -46,6 +47,7 @@ export function useStillList(
   // Sizes change when pictures load, the keyboard opens or the text box grows
   const observer = new ResizeObserver(() => {
     if (scroller.value && isNearEnd.value) toEnd(scroller.value)
+    requestAnimationFrame(fillView) // A size must not change while sizes are being reported
   })
   onMounted(() => {
     if (scroller.value) observer.observe(scroller.value)

@@ -26,7 +26,11 @@ const Head = v.object({
   account: v.number(),
   parts: v.array(v.unknown()),
 })
-const Cell = v.union([v.string(), v.number(), v.null(), v.object({ base64: v.string() })])
+const Bytes = v.object({ base64: v.string() })
+// Not a union, which would describe every option that failed, for each of a million cells
+const Cell = v.custom<string | number | null | v.InferOutput<typeof Bytes>>(
+  (cell) => cell === null || typeof cell === 'string' || typeof cell === 'number' || v.is(Bytes, cell),
+)
 const Part = v.union([
   v.object({ table: v.string(), columns: v.array(v.string()), rows: v.array(v.array(Cell)) }),
   v.object({ file: v.string(), base64: v.string() }),
@@ -149,6 +153,7 @@ export async function restoreArchive(
       else {
         if (part.digest && part.digest !== digest.digest('hex')) break
         if (fetchFile) for (const id of restoration.missingFiles()) await addFile(id, await fetchFile(id))
+        await nextTurn()
         return { ...restoration.commit(), localstorage }
       }
       digest.update(JSON.stringify(unchecked))

@@ -1,12 +1,12 @@
 import { createHmac } from 'node:crypto'
 import { pipeline } from 'node:stream/promises'
-import { promisify } from 'node:util'
-import { createGzip, gunzip } from 'node:zlib'
+import { createGunzip, createGzip } from 'node:zlib'
 import type { BackupSnapshot, CloudBackup } from '../../../contract/backup.ts'
 import type { BackupCloud } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { originOf } from '../../store/archive/parts.ts'
 import { localDay } from '../../store/localTime.ts'
+import { breathe } from '../imports/breathe.ts'
 import { damagedBackup, restoreArchive, writeArchive } from './archive.ts'
 import { SEAL_BYTES, sealed, unsealed } from './encryption.ts'
 
@@ -61,6 +61,20 @@ export async function restoreBackup(
     if (!bytes) throw damagedBackup()
     return bytes
   }
-  const document = await promisify(gunzip)(await opened(name, 'backup'))
+  const document = await unpacked(await opened(name, 'backup'))
   return restoreArchive(service, account, document, (id) => opened(fileName(key, id), `file ${id}`))
+}
+
+/** Joined piece by piece: one copy of a whole large document would hold up other requests. */
+async function unpacked(packed: Buffer) {
+  const pieces: Buffer[] = await createGunzip({ chunkSize: 256 * 1024 })
+    .end(packed)
+    .toArray()
+  const whole = Buffer.alloc(pieces.reduce((size, piece) => size + piece.length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    await breathe()
+    at += piece.copy(whole, at)
+  }
+  return whole
 }

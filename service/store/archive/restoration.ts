@@ -164,7 +164,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       await writeFile(join(folder, id), bytes)
       arrived.set(id, { type, size: bytes.length })
     },
-    commit: () => store.transaction(merge),
+    commit: () => store.largeTransaction(merge),
     async close() {
       await rm(folder, { recursive: true, force: true })
       db.exec(`drop table if exists ${waiting}`)
