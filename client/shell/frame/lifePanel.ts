@@ -1,11 +1,15 @@
-import { shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { chatInfo } from '../stores/chatInfo.ts'
 
 /** The life panel of the chat in `chatInfo`, while it is mounted. */
 export const rootLifePanel = shallowRef<{ open: () => Promise<void> } | null>(null)
 
+/** Its code is loaded at the first tap, so that a chat opens without it. */
+const wasAskedFor = ref(false)
+
 /** The private chat brings a panel of its own. */
-export const needsRootLifePanel = () => chatInfo.value.slug !== '' && chatInfo.value.type !== 'agent'
+export const needsRootLifePanel = () =>
+  wasAskedFor.value && chatInfo.value.slug !== '' && chatInfo.value.type !== 'agent'
 
 const LOADING_MS = 5000
 let isWaiting = false
@@ -25,7 +29,7 @@ const panelLoaded = () =>
 export async function openLifePanel() {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   if (isWaiting) return
-  // The panel's code arrives just after the chat's, and a quick tap comes before it
+  wasAskedFor.value = true
   if (!rootLifePanel.value && needsRootLifePanel()) {
     const screen = location.hash
     isWaiting = true
