@@ -134,6 +134,7 @@ export default defineConfig({
         emptyOutDir: true,
         // The service is on the same device: lists of what to preload would cost more bytes than they save time
         modulePreload: false,
+        chunkSizeWarningLimit: 700, // The 3D book's library; screens are held to their limits by tools/sizes.mjs
         rolldownOptions: {
           input: pages,
           checks: { pluginTimings: false },
@@ -156,6 +157,7 @@ export default defineConfig({
         copyPublicDir: false,
         rolldownOptions: {
           input: ['service/main.ts', 'service/operator.ts', 'service/engines/ocrWorker.js'].map(here),
+          checks: { pluginTimings: false },
           output: { entryFileNames: '[name].js' },
         },
       },
