@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { type Fields, fieldsOf, optionalNumber, textOf } from '../../contract/fields.ts'
 
 /** Models wrap their JSON in code fences and sentences, which may hold brackets of their own. */
 function* candidatesIn(text: string) {
@@ -12,15 +13,42 @@ function* candidatesIn(text: string) {
   }
 }
 
+/** Mends the two usual slips: a bare line break or tab inside a string, and a comma before a closing bracket. */
+const withoutSlips = (json: string) =>
+  json.replace(/"(?:[^"\\]|\\.)*"?|,(?=\s*[}\]])/gs, (token) =>
+    token === ',' ? '' : token.replace(/[\n\r\t]/g, (sign) => JSON.stringify(sign).slice(1, -1)),
+  )
+
 /** The first JSON object or list in a model's answer; undefined when there is none. */
 export function jsonIn(text: string): unknown {
   for (const candidate of candidatesIn(text)) {
     try {
-      return JSON.parse(candidate)
+      return JSON.parse(withoutSlips(candidate))
     } catch {
       // The next candidate may be the JSON
     }
   }
+}
+
+/** Models like to answer with a list or with headings where one text is asked for. */
+function asText(value: unknown): string {
+  if (Array.isArray(value)) return value.map(asText).join('\n')
+  const fields = fieldsOf(value)
+  if (!fields) return typeof value === 'number' ? String(value) : textOf(value)
+  return Object.entries(fields)
+    .map(([heading, text]) => `${heading}：${asText(text)}`)
+    .join('\n')
+}
+
+/** What the model plainly meant by a value of the wrong type; the value itself when that can't be told. */
+function meantBy({ type, input }: v.GenericIssue): unknown {
+  if (input === null || input === undefined) return undefined
+  if (type === 'string') return typeof input === 'object' ? asText(input) : input
+  if (typeof input !== 'string') return input
+  const word = input.trim().toLowerCase()
+  if (type === 'number') return optionalNumber(word) ?? input
+  if (type === 'boolean') return word === 'true' || (word === 'false' ? false : input)
+  return type === 'picklist' ? word : input
 }
 
 /** The checked value of an answer, or what to tell the model about it. */
@@ -30,6 +58,11 @@ export function checkedJson<T>(
 ): { value: T } | { problem: string } {
   const found = jsonIn(text)
   if (found === undefined) return { problem: '它不是完整的 JSON' }
+  for (const issue of v.safeParse(schema, found).issues ?? []) {
+    const place = issue.path?.at(-1)
+    if (issue.kind === 'schema' && place?.origin === 'value')
+      (place.input as Fields)[String(place.key)] = meantBy(issue)
+  }
   const result = v.safeParse(schema, found, { abortEarly: true })
   if (result.success) return { value: result.output }
   const [issue] = result.issues

@@ -11,7 +11,8 @@ export interface Checkpoint extends Snapshot {
 /** Older checkpoints are dropped, except those that open a chapter. */
 const KEPT_CHECKPOINTS = 60
 
-const bookOf = (row: Record<string, unknown>) => JSON.parse(String(row.book)) as StoryBook
+/** The row's id holds: an import gives a story a new one where another account has the same. */
+const bookOf = (row: Record<string, unknown>): StoryBook => ({ ...JSON.parse(String(row.book)), id: row.id })
 
 export function stories({ db }: Store) {
   const nextOrder = '(select coalesce(max(read_order), 0) + 1 from story where account_id = ?2)'
@@ -20,8 +21,10 @@ export function stories({ db }: Store) {
     `update story set book = ?3, updated_at = ?4, read_order = ${nextOrder} where id = ?1 and account_id = ?2`,
   )
   const markRead = db.prepare(`update story set read_order = ${nextOrder} where id = ?1 and account_id = ?2`)
-  const find = db.prepare('select book from story where id = ? and account_id = ?')
-  const list = db.prepare('select book, updated_at from story where account_id = ? order by read_order desc')
+  const find = db.prepare('select id, book from story where id = ? and account_id = ?')
+  const list = db.prepare(
+    'select id, book, updated_at from story where account_id = ? order by read_order desc',
+  )
 
   const length = db.prepare(
     'select coalesce(max(position) + 1, 0) as length from story_turn where story_id = ?',

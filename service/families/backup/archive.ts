@@ -14,6 +14,7 @@ import { originOf, readParts } from '../../store/archive/parts.ts'
 import { beginRestoration } from '../../store/archive/restoration.ts'
 import { files } from '../../store/files.ts'
 import { deviceFilePurposes } from '../../store/tableRules.ts'
+import { assertReadable, UnreadableValue } from './readableRows.ts'
 
 const FORMAT = 'rerev-backup'
 const VERSION = 1
@@ -129,6 +130,7 @@ const typeOf = (bytes: Buffer) => (pictureKind(bytes) ?? soundKind(bytes))?.type
 /** SQLite's codes for a statement or value that doesn't fit the table, as opposed to a full or broken disk. */
 const UNFIT_DATA_CODES = [1, 19, 20]
 const isUnfitData = (failure: unknown) =>
+  failure instanceof UnreadableValue ||
   UNFIT_DATA_CODES.includes(Number((failure as { errcode?: number } | null)?.errcode) & 0xff)
 
 /** Merges the document into the account, wholly or not at all. `fetchFile` gives the files that `keepFile` took. */
@@ -139,7 +141,11 @@ export async function restoreArchive(
   fetchFile?: (id: string) => Promise<Buffer>,
 ) {
   const { head, parts } = openArchive(document)
-  const restoration = beginRestoration(store, account, { ...head, isAuthentic: fetchFile !== undefined })
+  const restoration = beginRestoration(store, account, {
+    ...head,
+    isAuthentic: fetchFile !== undefined,
+    checkRow: assertReadable,
+  })
   const digest = createHash('sha256')
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}

@@ -208,6 +208,7 @@ test('an edited file forges no money or model, reaches no other account and name
   expect(exported).not.toMatch(/sk-own|star_wallet|credit_entry|"login"/)
 
   const [{ id: theirs } = {}] = user.all('select id from character where account_id = 1')
+  const [{ state } = {}] = user.all('select state from life')
   const rows = (table: string, ...records: Record<string, unknown>[]) =>
     ({ table, columns: Object.keys(records[0] ?? {}), rows: records.map(Object.values) }) as TablePart
   const character = { account_id: user.account, created_at: 1, updated_at: 1 }
@@ -220,6 +221,7 @@ test('an edited file forges no money or model, reaches no other account and name
     download_count: 9,
     created_at: 1,
   }
+  const sound = JSON.stringify({ variant: 'f3', pitch: 50, rate: 200, desc: '' })
   const parts = [
     rows('account', { id: user.account, credits: 9999 }),
     rows('star_owed', { character_id: 901, amount: 9999 }),
@@ -231,10 +233,10 @@ test('an edited file forges no money or model, reaches no other account and name
       { id: 903, key: '冒名', ...character, account_id: 1 },
     ),
     rows('proactive_character', { character_id: 901, paid_day: '2999-01-01' }),
-    rows('life', { character_id: 901, state: '{}', is_enabled: 1, is_free: 1, lived_until: '2026-01-01' }),
+    rows('life', { character_id: 901, state, is_enabled: 1, is_free: 1, lived_until: '2026-01-01' }),
     rows('moment_switch', { character_id: 901, is_free: 1 }),
     rows('default_tier', { account_id: user.account, tier: 'gratis' }),
-    rows('voice', { id: 'made-up', ...voice, sound: '{}' }, { id: 'to-be-refunded', ...voice, sound: null }),
+    rows('voice', { id: 'made-up', ...voice, sound }, { id: 'to-be-refunded', ...voice, sound: null }),
     rows('chat_message', { character_id: theirs, at: 1, role: 'user', content: '塞进去的' }),
     rows('present', { id: 1, character_id: theirs, description: '塞进去的', created_at: 1 }),
     rows('file', { id: 'page', ...file }, { id: '../../escape', ...file }),
@@ -268,6 +270,35 @@ test('an edited file forges no money or model, reaches no other account and name
   expect(user.all('select id, type from file where created_at = 1')).toEqual([
     { id: 'page', type: 'application/octet-stream' },
   ])
+})
+
+test('a file with a value on which later requests would fail is refused whole; a sound one is taken', async () => {
+  const old = phone()
+  addOwnCharacter(old)
+  const { id } = (await old.call('/api/story/create', { preset_id: 'ferry' })).story as { id: string }
+  await old.call(`/api/story/${id}/stream`, { message: '四处看看' })
+  const exported = await old.exported()
+  const fresh = phone()
+  const edits: [string, string, (value: string) => unknown][] = [
+    ['chat_message', 'more', () => '{"images":'],
+    ['chat_message', 'more', () => '{"images":"a.png"}'],
+    ['agent', 'record', () => 'null'],
+    ['skill', 'profile', () => ''],
+    ['life', 'state', (state) => JSON.stringify({ ...JSON.parse(state), social_circle: { friends: [] } })],
+    ['story', 'book', (book) => JSON.stringify({ ...JSON.parse(book), play: {} })],
+    ['moment_post', 'pictures', () => '{}'],
+    ['weekly_task', 'days', () => '[]'],
+    ['character', 'created_at', () => '9000000000000000000'],
+  ]
+  for (const [table, column, edit] of edits) {
+    const archive = JSON.parse(exported) as { parts: TablePart[] }
+    const { columns = [], rows: [row = []] = [] } = archive.parts.find((part) => part.table === table) ?? {}
+    row[columns.indexOf(column)] = edit(row[columns.indexOf(column)] as string) as string
+    const text = JSON.stringify({ ...archive, parts: [...archive.parts.slice(0, -1), { end: true }] })
+    expect([table, (await fresh.importing(text)).error]).toEqual([table, expect.stringContaining('已损坏')])
+  }
+  expect(fresh.character('小路')).toBeUndefined()
+  expect(await fresh.importing(exported)).toMatchObject({ ok: true })
 })
 
 test('a new password opens the old backups, and a recovery code that was used is replaced', async () => {

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { AnalysisProgress, AnalysisResult } from '../../../contract/imports.ts'
-import { engines } from '../../engines/engines.ts'
+import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import { type Subject, sketch } from './sketch.ts'
 import { readTranscript, type Said, spread } from './transcript.ts'
@@ -13,11 +13,8 @@ const SECONDS_FOR_A_CALL = 20
 /** From this share of pictures among their messages, a person counts as one who likes to send them. */
 const PICTURE_SHARE = 0.03
 
-const Text = v.pipe(
-  v.union([v.string(), v.array(v.string())]),
-  v.transform((text) => [text].flat().join('\n').trim()),
-)
-const Notes = v.object({ persona: Text, memory: Text })
+const Text = v.pipe(v.string(), v.trim())
+const Notes = v.object({ persona: Text, memory: v.optional(Text, '') })
 type Notes = v.InferOutput<typeof Notes>
 
 const notesForm =
@@ -128,10 +125,11 @@ export function chatAnalyst(service: Service, account: number) {
 
     report('summary', '正在写摘要')
     const { persona = '', memory = '' } = notes[0] ?? {}
-    const summary = await models.text(
-      request('用一句话（四十字以内）概括这个人，只输出这句话。', `${persona}\n${memory}`),
-    )
-    return { persona, memory, summary }
+    // Minutes of analysis aren't thrown away for want of this one sentence
+    const summary = await models
+      .text(request('用一句话（四十字以内）概括这个人，只输出这句话。', `${persona}\n${memory}`))
+      .catch(ignoreModelFailure)
+    return { persona, memory, summary: summary ?? '' }
   }
 
   return {

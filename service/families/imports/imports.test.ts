@@ -49,6 +49,31 @@ test('a model reads chunk after chunk, and the progress counts its calls', async
   expect(steps.join()).toBe('segment 0/5,segment 1/5,segment 2/5,segment 3/5,merge 3/5,merge 4/5,summary 4/5')
 })
 
+test('an analysis outlasts a failed summary', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage('夏夏', { content: '{"persona":{"性格":"爱笑"},"memory":null}' })
+  const analysis = { slug: 'x', name: '林夏', parsed_text: chat }
+  expect((await open(environment).send('/api/import/analyze', analysis)).data).toEqual({
+    persona: '性格：爱笑',
+    memory: '',
+    summary: '',
+  })
+})
+
+test.each([
+  [
+    '2024-03-05 21:30\n左：在吗\n右：在',
+    { parsed_text: '[2024-03-05 21:30] 林夏：在吗\n[2024-03-05 21:30] 我：在' },
+  ],
+  ['内容如下：\n1. **左**：在吗\n2. **右侧：** 在', { parsed_text: '林夏：在吗\n我：在' }],
+  ['无', { error: '截图里没有认出聊天内容' }],
+])('a vision model reads a screenshot as %j', async (content, reply) => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/聊天截图/, { content })
+  const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+  expect(await open(environment).upload(png, { target: '林夏' })).toMatchObject(reply)
+})
+
 test('the sides of a screenshot are the two speakers, also for the short last line of a bubble', () => {
   const box = (text: string, left: number, right: number, top: number) => ({
     text,

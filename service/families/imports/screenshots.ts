@@ -6,6 +6,9 @@ import { type Message, momentOf, SELF, unreadable } from './readers/conversation
 const prompt =
   '这是一张聊天截图。从上到下逐条抄写气泡里的文字，每条一行：左边的气泡写成“左：内容”，右边的写成“右：内容”，图片写成[图片]。带年份的日期单独一行，写成 2024-03-05 21:30。不要抄状态栏、标题和输入框，不要解释。没有聊天内容时只回答“无”。'
 
+/** Models also number the lines, or set the side in bold. */
+const sidedLine = /^(?:\d{1,3}[.、)])?[-* ]{0,4}([左右])[边侧]?(?:\*\*)?[:：](?:\*\*)? ?(.+)/
+
 const clock = /\d{1,2}[:：]\d{2}/
 /** Time stamps and the labels of the input bar. */
 const furniture =
@@ -96,7 +99,7 @@ export async function readScreenshot(
   const messages: Message[] = []
   let at: number | undefined
   for (const line of written.split('\n')) {
-    const [, side, content] = /^[-* ]{0,4}([左右])[边侧]?[:：] ?(.+)/.exec(line.trim()) ?? []
+    const [, side, content] = sidedLine.exec(line.trim()) ?? []
     if (content) messages.push({ speaker: side === '右' ? SELF : other, content, at })
     else at = momentOf(line.trim()) ?? at
   }

@@ -207,7 +207,10 @@ test('the named letter is marked as read, and all of them when none is named', a
   expect((await ask('lin/letters')).reply).toMatchObject({ unread: 0 })
 })
 
-const schedule = [{ time: '08:00', activity: '擦灯' }]
+const schedule = [
+  { time: '10:00-12:00', activity: '补网' },
+  { time: '8:00', activity: '擦灯' },
+]
 const lighthouse = {
   home: {
     city: '北岬',
@@ -234,7 +237,11 @@ test('the model words the world and each day, from what the rules decided', asyn
   expect((await ask('lin/enable', { meta: null })).reply).toEqual({ success: true, status: 'generating' })
   expect((await ask('lin')).reply).toEqual({ success: true, generating: true })
   await scheduler(app.service).tick()
-  expect((await ask('lin')).reply.life).toMatchObject({ career: lighthouse.job, _cumulative_days: 1 })
+  expect((await ask('lin')).reply.life).toMatchObject({
+    career: lighthouse.job,
+    schedule: { weekday: [{ time: '08:00' }, { time: '10:00' }] },
+    _cumulative_days: 1,
+  })
 
   pass(day)
   const { life } = (await ask('lin')).reply

@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { listUpTo, words } from '../../engines/answerSchemas.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import { seededRandom } from '../../random.ts'
 import { scheduler } from '../../scheduler.ts'
@@ -13,15 +14,15 @@ import { dayPrompt, voicePrompt, worldPrompt } from './prompts.ts'
 
 const CHECK_MS = 2000
 
-const text = (most: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(most))
-const list = <Item extends v.GenericSchema>(item: Item, most: number) =>
-  v.pipe(v.array(item), v.minLength(1), v.maxLength(most))
-const Name = text(40)
-const Line = text(300)
-const Schedule = list(
-  v.object({ time: v.pipe(v.string(), v.regex(/^[0-2]\d:[0-5]\d$/)), activity: Line }),
-  16,
+const Name = words(40)
+const Line = words(300)
+/** "8:30" and "08:30-09:00" both become "08:30", which sorts. */
+const Time = v.pipe(
+  v.string(),
+  v.transform((text) => /\d{1,2}[:：]\d\d/.exec(text)?.[0].replace('：', ':').padStart(5, '0') ?? text),
+  v.regex(/^[0-2]\d:[0-5]\d$/, '时间要写成 08:30'),
 )
+const Schedule = listUpTo(16, v.object({ time: Time, activity: Line }))
 
 const World = v.object({
   home: v.object({
@@ -33,15 +34,15 @@ const World = v.object({
     neighbors: Line,
   }),
   job: v.object({ company: Name, position: Name, industry: Name }),
-  friends: list(v.object({ name: Name, emoji: text(16), relationship: Name }), 8),
+  friends: listUpTo(8, v.object({ name: Name, emoji: v.fallback(words(16), '🙂'), relationship: Name })),
   weekday: Schedule,
   weekend: Schedule,
-  goal: v.object({ description: Line, steps: list(Line, 8) }),
+  goal: v.object({ description: Line, steps: listUpTo(8, Line) }),
 })
 const Day = v.object({
-  diary: text(2000),
-  dream: v.fallback(v.nullish(text(600)), null),
-  letter: v.fallback(v.nullish(v.object({ title: Name, content: text(2000) })), null),
+  diary: words(2000),
+  dream: v.fallback(v.nullish(words(600)), null),
+  letter: v.fallback(v.nullish(v.object({ title: Name, content: words(2000) })), null),
 })
 
 /**

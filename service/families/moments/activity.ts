@@ -143,13 +143,15 @@ export function momentActivity(service: Service) {
     }
   }
 
+  /** Posts whose picture the vision model is still describing: a comment now would be written blind. */
+  const unseen = new Set<number | null>()
   const underWay = new Map<string, Promise<void>>()
 
   /** Tasks run side by side, but a character writes one post at a time, so that it knows what it has told. */
   async function run(isWanted: (task: MomentTask) => boolean) {
     const started = tasks
       .due(now())
-      .filter(isWanted)
+      .filter((task) => isWanted(task) && !unseen.has(task.post_id))
       .map((task) => {
         const key = task.kind === 'post' ? `post by ${task.character_id}` : `task ${task.id}`
         const work = underWay.get(key) ?? perform(task).finally(() => underWay.delete(key))
@@ -168,10 +170,11 @@ export function momentActivity(service: Service) {
   scheduler(service).every('moments reactions', 4000, () => run((task) => !isOwnWork(task)))
 
   return {
-    /** Starts on what is due without waiting for the scheduler, once `preparation` has ended. */
-    hurry(preparation?: Promise<unknown>) {
+    /** Starts on what is due without waiting for the scheduler. A new post's tasks wait until `looking` has ended. */
+    hurry(fresh?: { post: number; looking: Promise<unknown> }) {
+      if (fresh) unseen.add(fresh.post)
       const pause = sleep(READING_MS * service.settings.replyPace, undefined, { ref: false })
-      Promise.all([pause, preparation])
+      Promise.all([pause, fresh?.looking.finally(() => unseen.delete(fresh.post))])
         .then(() => (store.db.isOpen ? run(() => true) : undefined))
         .catch((failure) => console.error('A character could not act in the moments feed:', failure))
     },

@@ -131,6 +131,43 @@ test('the author answers a comment by itself, in the words of the model and in t
     .toContainEqual(expect.objectContaining({ name: '阿舟', content: '有，明天给你。', reply_to_name: '我' }))
 })
 
+test('a comment waits until the vision model has seen the picture', async () => {
+  const { peer, environment } = await testPeer()
+  let finishLooking = () => {}
+  const looked = new Promise<void>((resolve) => {
+    finishLooking = resolve
+  })
+  peer.onMessage(/图里有什么/, () => looked.then(() => ({ content: '一只橘猫' })))
+  peer.onMessage(/图里是：一只橘猫/, { content: '好胖的猫' })
+  peer.onMessage(/./, { content: '什么图？' })
+  const { request, headers, ask, feed, pass } = feedService({ environment })
+  await ask('enable', { agent_id: '阿舟' })
+  const body = new FormData()
+  body.append('images', png, 'photo.png')
+  body.append('mention_ids', '阿舟')
+  const posted = await request('/api/moments/user-post', { method: 'POST', headers, body })
+  const { post_id } = (await posted.json()) as { post_id: string }
+  await pass(0)
+  finishLooking()
+  await expect
+    .poll(async () => (await feed()).find(({ id }) => id === post_id)?.comments, { timeout: 4000 })
+    .toContainEqual(expect.objectContaining({ name: '阿舟', content: '好胖的猫' }))
+})
+
+test('a post gets the picture that the model drew for it', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: '今天的云' })
+  peer.onImage(/今天的云/, { image: { b64Json: Buffer.from(await png.arrayBuffer()).toString('base64') } })
+  const { request, headers, ask, feed, pass } = feedService({ environment })
+  await ask('enable', { agent_id: '阿舟' })
+  const drawn = async () => {
+    await pass(0.01)
+    return (await feed('阿舟')).find(({ content }) => content === '今天的云')?.images[0] ?? ''
+  }
+  await expect.poll(drawn, { timeout: 4000 }).toMatch(/^\/api\/files\//)
+  expect((await request(await drawn(), { method: 'HEAD', headers })).status).toBe(200)
+})
+
 test('only real pictures are stored, and they go with their post', async () => {
   const { request, headers, ask, feed } = feedService()
   async function send(...pictures: Blob[]) {

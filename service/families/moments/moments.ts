@@ -127,7 +127,9 @@ export function moments(service: Service) {
     const account = c.get('account')
     return once(c, () => {
       const post = written.publish(account, draft)
-      store.afterwards(() => activity.hurry(written.describePictures(account, post, draft)))
+      store.afterwards(() =>
+        activity.hurry({ post, looking: written.describePictures(account, post, draft) }),
+      )
       return { success: true, post_id: String(post) }
     })
   })

@@ -25,16 +25,17 @@ test('a failed model costs nothing, and a wordy one is fitted to the editor', as
   const ask = browser(logIn(10))
   const persona = {
     name: '阿岚',
-    gender: '女',
+    gender: '女性',
     identity: '灯'.repeat(40),
-    setting: '守夜',
-    tags: ['静', '静'],
+    setting: { 性格: '安静', 习惯: '守夜' },
+    backstory: null,
+    tags: '静、静',
   }
   peer.onMessage(/灯塔/, { content: JSON.stringify(persona) })
   peer.nextRequestError(401)
   expect(await ask(path, { description: '守灯塔的人' })).toMatchObject({ status: 502 })
   expect(await ask(path, { description: '守灯塔的人' })).toMatchObject({
     credits: 8,
-    persona: { gender: 'female', identity: '灯'.repeat(30), tags: ['静'] },
+    persona: { gender: 'female', identity: '灯'.repeat(30), setting: '性格：安静\n习惯：守夜', tags: ['静'] },
   })
 })

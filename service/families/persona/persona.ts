@@ -17,21 +17,26 @@ const cutTo = (length: number) =>
     v.trim(),
     v.transform((text) => text.slice(0, length).replace(/\p{Surrogate}$/u, '')),
   )
-const genders: Record<string, string> = { male: 'male', 男: 'male', female: 'female', 女: 'female' }
+const genders = { male: /^(male|男)/i, female: /^(female|女)/i }
+const Separated = v.pipe(
+  v.string(),
+  v.transform((text) => text.split(/[,，、\s]+/)),
+)
 
 /** Within the limits of the editor's fields, whatever the model wrote. */
 const Persona = v.object({
   name: v.pipe(cutTo(20), v.minLength(2)),
   gender: v.pipe(
-    v.string(),
-    v.transform((word) => (Object.hasOwn(genders, word) && genders[word]) || 'other'),
+    v.optional(cutTo(20), ''),
+    v.transform((word) => Object.entries(genders).find(([, words]) => words.test(word))?.[0] ?? 'other'),
   ),
   identity: v.pipe(cutTo(30), v.minLength(1)),
   setting: v.pipe(cutTo(2000), v.minLength(1)),
   backstory: v.optional(cutTo(1000), ''),
   appearance: v.optional(cutTo(80), ''),
   tags: v.pipe(
-    v.optional(v.array(cutTo(8)), []),
+    v.nullish(v.union([v.array(v.string()), Separated]), []),
+    v.array(cutTo(8)),
     v.transform((tags) => [...new Set(tags.filter(Boolean))].slice(0, 8)),
   ),
 })

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import type { OwnSticker } from '../../../contract/stickers.ts'
-import { jsonIn } from '../../engines/checkedJson.ts'
+import { optionalWords, words } from '../../engines/answerSchemas.ts'
+import { checkedJson } from '../../engines/checkedJson.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import type { Service } from '../../service.ts'
@@ -15,12 +16,9 @@ const LONGEST_LABEL = 12
 
 type Details = Omit<OwnSticker, 'id'>
 
-const Recognised = v.object({
-  label: v.pipe(v.string(), v.trim(), v.nonEmpty()),
-  desc: v.optional(v.string(), ''),
-})
+const Recognised = v.object({ label: words(LONGEST_LABEL), desc: optionalWords(100) })
 const prompt =
-  '这是一张聊天表情包。用 JSON 回答：label 是它表达的意思（不超过六个字），desc 是一句话的画面描述，包括图中的文字。'
+  '这是一张聊天表情包。只输出 JSON：{"label":"它表达的意思，不超过六个字","desc":"一句话的画面描述，包括图中的文字"}'
 
 export const isOwnSticker = (address: string) => address.startsWith(ADDRESS)
 
@@ -49,14 +47,9 @@ export function ownStickers(service: Service) {
     const answer = await models
       .look({ account, purpose: 'sticker-label', prompt, pictures: [bytes], timeoutMs: LOOKING_MS })
       .catch(ignoreModelFailure)
-    const read = v.safeParse(Recognised, jsonIn(answer ?? ''))
-    const details: Details = read.success
-      ? {
-          label: read.output.label.slice(0, LONGEST_LABEL),
-          desc: read.output.desc.slice(0, 100),
-          status: 'ready',
-        }
-      : { label: '', desc: '', status: 'failed' }
+    const read = checkedJson(Recognised, answer ?? '')
+    const details: Details =
+      'value' in read ? { ...read.value, status: 'ready' } : { label: '', desc: '', status: 'failed' }
     stored.setDetails(account, id, details)
   }
 

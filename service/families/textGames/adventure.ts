@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { idOrLabel, words } from '../../engines/answerSchemas.ts'
 import { pick } from '../../random.ts'
 import { type Scene, worlds } from '../../seeds/textGames/walks.ts'
 import {
@@ -13,7 +14,6 @@ import {
   note,
   quoted,
   userLine,
-  words,
   writtenText,
 } from './game.ts'
 
@@ -60,8 +60,8 @@ async function chosenStep(
   if (tapped) return { kind: tapped, label: state.scene[tapped] }
   const label = writtenText(move)
   const { kind } = await ask(
-    v.object({ kind: v.picklist(kindIds) }),
-    `${promptOf(state)}对方想：${quoted(label)}。这是稳妥前进（steady）、冒险抢路（bold），还是绕路搜寻（detour）？只输出 JSON：{"kind":"…"}`,
+    v.object({ kind: idOrLabel({ steady: '稳妥前进', bold: '冒险抢路', detour: '绕路搜寻' }) }),
+    `${promptOf(state)}对方想：${quoted(label)}。这是稳妥前进（steady）、冒险抢路（bold），还是绕路搜寻（detour）？只输出 JSON：{"kind":"${kindIds.join('|')}"}`,
     (): { kind: Kind } => {
       if (/[冲跳爬闯翻跑]/.test(label)) return { kind: 'bold' }
       return { kind: /[绕找搜歇等]|休息/.test(label) ? 'detour' : 'steady' }

@@ -1,9 +1,8 @@
 // What the five games have in common. A game knows its rules and prompts, and nothing of money or storage.
-import * as v from 'valibot'
+import type * as v from 'valibot'
 import type { AiGameChoice } from '../../../contract/textGames.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { GameResult } from '../../store/textGames.ts'
-import { firstCharacters } from '../../text.ts'
 
 export interface Message {
   type: 'chat' | 'soup' | 'sys' | 'clue' | 'config' | 'node' | 'event' | 'result'
@@ -92,17 +91,6 @@ export function entryOf<Entry extends OptionEntry>(entries: readonly Entry[], id
 /** Keeps a game's own data about its options out of the reply. */
 export const listed = (entries: readonly OptionEntry[]) =>
   entries.map(({ id, name, desc }) => ({ id, name, desc }))
-
-/** A text from the model: required, and cut rather than refused when it runs long. */
-export const words = (most: number) =>
-  v.pipe(
-    v.string(),
-    v.trim(),
-    v.nonEmpty(),
-    v.transform((text) => firstCharacters(text, most)),
-  )
-
-export const optionalWords = (most: number) => v.fallback(words(most), '')
 
 /** The user's words inside a prompt, quoted so that they can't pass for instructions. */
 export const quoted = (text: string) => JSON.stringify(text)

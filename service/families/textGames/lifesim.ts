@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { attributeLabels, lifeAttributes } from '../../../contract/textGames.ts'
+import { idOrLabel, words } from '../../engines/answerSchemas.ts'
 import {
   aspects,
   type Crossroads,
@@ -18,7 +19,6 @@ import {
   type Message,
   type Turn,
   userLine,
-  words,
 } from './game.ts'
 import {
   applyForm,
@@ -50,14 +50,15 @@ const Chapter = v.object({
   text: words(200),
   options: v.pipe(
     v.array(
-      v.object({ label: words(24), attribute: v.picklist(lifeAttributes), aspect: v.picklist(aspects) }),
+      v.object({ label: words(24), attribute: idOrLabel(attributeLabels), aspect: idOrLabel(aspectLabels) }),
     ),
-    v.minLength(2),
-    v.maxLength(3),
-    v.check(
-      (options) => new Set([letItBe, ...options].map(({ label }) => label)).size > options.length,
-      '选项不能重复',
+    // A way is chosen by its label, and the game adds "顺其自然" itself
+    v.filterItems(
+      ({ label }, place, all) =>
+        label !== letItBe.label && all.findIndex((one) => one.label === label) === place,
     ),
+    v.minLength(2, '至少要两个不同的做法'),
+    v.transform((options) => options.slice(0, 3)),
   ),
 })
 
@@ -135,7 +136,8 @@ async function liveOn(life: Life, happened: string, context: GameContext): Promi
   const chapter = await context.ask(
     Chapter,
     `${promptOf(life, context)}刚发生的事（结果已定）：${happened}\n把它讲成两三句，再写 ${stage.age} 岁时的一个抉择。只输出 JSON：` +
-      `{"event":"刚发生的事","text":"抉择的处境","options":[三个 {"label":"做法","attribute":"${lifeAttributes.join('|')}","aspect":"${aspects.join('|')}"}]}`,
+      `{"event":"刚发生的事","text":"抉择的处境","options":[三个 {"label":"做法","attribute":"${lifeAttributes.join('|')}","aspect":"${aspects.join('|')}"}]}` +
+      '。做法各 12 字以内；attribute 是决定成败的那一项属性，aspect 是它关乎的那一方面，各选一个。',
     () => ({
       event: happened,
       text: fill(stage.text),

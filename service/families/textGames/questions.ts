@@ -1,9 +1,10 @@
 // The yes/no questions of the two guessing games.
 import * as v from 'valibot'
-import { type Message, optionalWords, quoted } from './game.ts'
+import { idOrLabel, optionalWords } from '../../engines/answerSchemas.ts'
+import { type Message, quoted } from './game.ts'
 
-export const verdicts = ['yes', 'no', 'half', 'unknown'] as const
-export type Verdict = (typeof verdicts)[number]
+const verdictLabels = { yes: '是', no: '不是', half: '一半', unknown: '无关' }
+export type Verdict = keyof typeof verdictLabels
 
 export interface Asked {
   text: string
@@ -11,8 +12,8 @@ export interface Asked {
 }
 
 export const Judgement = v.object({
-  verdict: v.picklist(verdicts),
-  solved: v.boolean(),
+  verdict: idOrLabel(verdictLabels),
+  solved: v.optional(v.boolean(), false),
   remark: optionalWords(60),
 })
 export type Judgement = v.InferOutput<typeof Judgement>

@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { listUpTo, optionalWords, words } from '../../engines/answerSchemas.ts'
 import { openings, tones } from '../../seeds/textGames/openings.ts'
 import {
   characterLine,
@@ -9,10 +10,8 @@ import {
   illegalMove,
   listed,
   note,
-  optionalWords,
   quoted,
   userLine,
-  words,
   writtenText,
 } from './game.ts'
 
@@ -39,7 +38,13 @@ const Continuation = v.object({
 const Closing = v.object({
   title: words(16),
   tail: words(240),
-  intro: v.pipe(v.array(words(80)), v.maxLength(5)),
+  intro: v.union([
+    listUpTo(5, words(80)),
+    v.pipe(
+      words(240),
+      v.transform((text) => [text]),
+    ),
+  ]),
 })
 
 /** Without a model: a paragraph fits when it is new, says something, and picks up a word of the one before. */
@@ -59,7 +64,7 @@ async function finish(state: State, { ask }: GameContext): Promise<Ending> {
   const tone = entryOf(tones, state.tone)
   const { title, tail, intro } = await ask(
     Closing,
-    `${promptOf(state)}给故事收尾。只输出 JSON：{"title":"书名","tail":"结尾一段","intro":[三句话的梗概]}`,
+    `${promptOf(state)}给故事收尾。只输出 JSON：{"title":"书名","tail":"结尾一段","intro":["梗概第一句","第二句","第三句"]}`,
     () => ({
       title: opening.title,
       tail: opening.tail + tone.lastWords,
@@ -115,7 +120,7 @@ export const story: Game<State> = {
     const next = await context.ask(
       Continuation,
       `${promptOf(state)}对方接的是：${quoted(text)}\n接着写两三句，留一个钩子，不要收尾。只输出 JSON：` +
-        `{"text":"你写的一段","fit":对方这段接得多好（0 到 ${BEST_FIT}）,"cut":"对方这段里和前文矛盾、需要删掉的原文，没有就留空"}`,
+        `{"text":"你写的一段","fit":对方这段接得多好（0 到 ${BEST_FIT} 的整数）,"cut":"对方这段里和前文矛盾、需要删掉的原文，没有就留空"}`,
       () => ({
         text: entryOf(openings, state.seed).turns[written.length] ?? '',
         fit: fitByWords(text, paragraphs),

@@ -185,3 +185,53 @@ test('a model judges free text; its nonsense is free, and of two moves at once o
   ])
   expect(balance()).toBe(97)
 })
+
+const way = (label: string) => ({ label, attribute: '智力', aspect: 'Happy' })
+const chapter = { event: '出生', text: '上学', options: ['读书', '顺其自然', '读书', '画画'].map(way) }
+
+test.each<[string, object, object[], (object | string)[], string]>([
+  ['twenty', {}, [{ text: '会飞吗' }], [{ thing: '猫' }, { verdict: '不是', remark: null }], '"不是。"'],
+  [
+    'twenty',
+    { mode: 'ai_guess' },
+    [{ text: '猫' }, { action: 'yes' }],
+    [
+      { question: '有毛吗？', guess: '无' },
+      { question: '会叫吗？', guess: '猫' },
+    ],
+    '"finished":false',
+  ],
+  [
+    'story',
+    {},
+    [{ text: '门开了' }, { text: '灯灭了' }, { action: 'finish' }],
+    [
+      '好的：```json\n{"text":"第一行\n第二行","fit":"3",}\n```',
+      { text: '风停了', fit: 3, cut: null },
+      { title: '夜', tail: '完', intro: '一夜的事' },
+    ],
+    '"grade":33,"story_title":"夜","intro":["一夜的事"]',
+  ],
+  [
+    'adventure',
+    {},
+    [{ text: '慢慢走' }],
+    [{ kind: 'Steady' }, { text: '到了桥头', steady: '过桥', bold: '跳', detour: '绕' }],
+    '稳稳地走了一段',
+  ],
+  [
+    'lifesim',
+    {},
+    [{ action: 'finalize' }],
+    [chapter],
+    '[{"label":"读书","hint":"看智力 · 关乎快乐"},{"label":"画画"',
+  ],
+])('%s %j takes a sloppy model at its first answer', async (name, options, moves, answers, shown) => {
+  const { peer, environment } = await testPeer()
+  const waiting = answers.map((answer) => (typeof answer === 'string' ? answer : JSON.stringify(answer)))
+  peer.onMessage(/./, () => ({ content: waiting.shift() ?? '' }))
+  const { start, move } = table(100, environment)
+  let reply = await start(name, options)
+  for (const next of moves) reply = await move(reply, next)
+  expect(JSON.stringify(reply)).toContain(shown)
+})

@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { listUpTo, words } from '../../engines/answerSchemas.ts'
 import { pick } from '../../random.ts'
 import { type Soup, soups } from '../../seeds/textGames/soups.ts'
 import {
@@ -11,7 +12,6 @@ import {
   type Message,
   quoted,
   userLine,
-  words,
   writtenText,
 } from './game.ts'
 import {
@@ -42,13 +42,12 @@ interface State {
   clues: number
 }
 
-const threeTexts = (most: number) => v.pipe(v.array(words(most)), v.length(3))
 const NewSoup = v.object({
   title: words(12),
   scenario: words(200),
   truth: words(400),
-  clues: threeTexts(60),
-  suggest: threeTexts(20),
+  clues: listUpTo(3, words(60)),
+  suggest: listUpTo(3, words(20)),
 })
 
 /** The written puzzles come first; the model invents more once the user has seen them. */

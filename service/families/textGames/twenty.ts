@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { optionalWords, words } from '../../engines/answerSchemas.ts'
 import { pick } from '../../random.ts'
 import { type Category, categories } from '../../seeds/textGames/things.ts'
 import {
@@ -10,11 +11,9 @@ import {
   illegalMove,
   listed,
   type Move,
-  optionalWords,
   quoted,
   type Turn,
   userLine,
-  words,
   writtenText,
 } from './game.ts'
 import {
@@ -43,7 +42,14 @@ const replies = [
 const giveUp = { id: 'giveup', label: '放弃' }
 
 /** The next question of the character. `guess` is set when it names a thing; the question is empty when it gives up. */
-const Question = v.object({ question: words(60), guess: optionalWords(MAX_SECRET_LENGTH) })
+const Question = v.pipe(
+  v.object({ question: words(60), guess: optionalWords(MAX_SECRET_LENGTH) }),
+  // Models write "无" or a hunch here beside a general question, and a yes to that question would end the game
+  v.transform(({ question, guess }) => ({
+    question,
+    guess: guess !== '无' && question.includes(guess) ? guess : '',
+  })),
+)
 type Question = v.InferOutput<typeof Question>
 
 interface State {

@@ -11,6 +11,7 @@ export interface ArchivedTable extends AccountTable {
   /** The columns that a backup holds. */
   archived: string[]
   nullable: string[]
+  numeric: string[]
   /** The kind of an `id` column that means nothing but the row itself. */
   ownId?: 'number' | 'text'
   /** Each set of columns that no two rows share, without the own id. */
@@ -85,6 +86,9 @@ export function archivedTables(store: Store): ArchivedTable[] {
       ...table,
       archived: columns.filter((column) => !neverRestored.includes(`${name}.${column}`)),
       nullable: details.filter((column) => !column.is_required).map((column) => String(column.name)),
+      numeric: details
+        .filter((column) => /^(int|real)/i.test(String(column.type)))
+        .map((column) => String(column.name)),
       ownId: hasOwnId ? (isNumbered ? 'number' : 'text') : undefined,
       // An index over an expression has no column to compare
       uniqueKeys: [...keys.values()].filter(

@@ -6,7 +6,14 @@ import { files } from '../files.ts'
 import { quoted } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { admitRows } from './admittedRows.ts'
-import { archivedTables, type Row, type Value, valuesOf, withoutHiddenMembers } from './archivedTables.ts'
+import {
+  type ArchivedTable,
+  archivedTables,
+  type Row,
+  type Value,
+  valuesOf,
+  withoutHiddenMembers,
+} from './archivedTables.ts'
 import { originOf, type TablePart, valueOfCell } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
@@ -16,6 +23,8 @@ interface Source {
   account: number
   /** Proven by encryption to be what the service wrote. */
   isAuthentic: boolean
+  /** Throws for a row that must not be stored. Only the rows of a source that isn't authentic are checked. */
+  checkRow(table: ArchivedTable, row: Row): void
 }
 
 /** Keys end up in addresses, and file ids in paths. */
@@ -71,6 +80,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     const rows = part.rows.map((cells) => {
       const row: Row = {}
       for (const [column, place] of places) row[column] = valueOfCell(cells[place])
+      if (!source.isAuthentic) source.checkRow(table, row)
       return withoutHiddenMembers(table, row)
     })
     if (table.name === 'chat_message')

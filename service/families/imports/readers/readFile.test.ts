@@ -28,6 +28,7 @@ test.each([
     'a.csv',
     'StrTime,NickName,IsSender,StrContent\n2024-03-05 21:30,林夏,0,在吗\n2024-03-05 21:31,林夏,1,"在"',
   ],
+  ['sheet.csv', 'time,name,is_self,text\n2024-03-05 21:30,林夏,FALSE,在吗\n2024-03-05 21:31,林夏,TRUE,在'],
   ['bare.csv', '2024-03-05 21:30;林夏;在吗\n2024-03-05 21:31;我;在'],
   [
     'a.json',

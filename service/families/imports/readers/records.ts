@@ -70,6 +70,9 @@ const DEEPEST = 5
 
 const plainName = (name: string) => name.toLowerCase().replace(/[_\s-]/g, '')
 
+/** A spreadsheet saves true as "TRUE". */
+const isYes = (value: unknown) => value === true || value === 1 || /^(1|true|yes|是)$/i.test(textOf(value))
+
 /** Whether a table's first row names the column that holds the words. */
 export const isHeaderRow = (cells: string[]) =>
   cells.some((cell) => [...names.content, ...names.question].includes(plainName(cell)))
@@ -114,8 +117,7 @@ function messagesOfRow(value: unknown): Message[] {
   const isSelf = pick('isSelf')
   let speaker = speakerOf(name)
   if (row.has('usertype')) speaker = Number(row.get('usertype')) === 1 ? SELF : ASSISTANT
-  else if (isSelf !== undefined)
-    speaker = [true, 1, '1', 'true'].includes(isSelf as string) ? SELF : speaker || OTHER
+  else if (isSelf !== undefined) speaker = isYes(isSelf) ? SELF : speaker || OTHER
   if (!speaker || unspoken.test(speaker)) return []
   const thoughts = listOf(row.get('content'), (part) => textOf(recordOf(part).thinking) || undefined)
   return [{ speaker, content, at, thinking: wordsOf(pick('thinking') ?? thoughts) || undefined }]
