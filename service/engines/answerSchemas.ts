@@ -1,6 +1,6 @@
 // Schemas for what models write. A second request costs the user time and tokens, so what runs long is cut, not refused.
 import * as v from 'valibot'
-import { firstCharacters } from '../../text.ts'
+import { firstCharacters } from '../text.ts'
 
 /** A text that must not be empty. */
 export const words = (most: number) =>
