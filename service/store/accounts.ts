@@ -25,6 +25,9 @@ export function accounts(store: Store) {
   const replacePassword = db.prepare('update account set password = ? where id = ? and password is ?')
   const register = db.prepare('update account set password = ?, nickname = ?, invited_with = ? where id = ?')
   const remove = db.prepare('delete from account where id = ?')
+  const removeCodes = db.prepare(
+    'delete from code where target in (select phone from account where id = ?1 union select email from account where id = ?1)',
+  )
   const any = db.prepare('select 1 from account limit 1')
 
   return {
@@ -38,8 +41,12 @@ export function accounts(store: Store) {
     },
     /** Deletes the account with all that it owns, files included. */
     remove(id: number) {
-      store.use(files) // It clears the disk after the commit
-      store.transaction(() => remove.run(id))
+      const { removeFolder } = store.use(files) // It clears the disk after the commit
+      store.transaction(() => {
+        removeCodes.run(id)
+        remove.run(id)
+        store.afterwards(() => removeFolder(id))
+      })
     },
     setPassword: (id: number, password: string) => void setPassword.run(password, id),
     /** `former` is null for the first one; false when another password has been set meanwhile. */

@@ -50,8 +50,8 @@ export function files(store: Store) {
   const removed = db.prepare('select rowid as entry, owner, id from removed_file')
   const markSwept = db.prepare('delete from removed_file where rowid = ?')
 
-  const pathOf = (account: number, id: string) =>
-    join(store.files, 'accounts', String(account), id.replace(/[^\w-]/g, '_'))
+  const folderOf = (account: number) => join(store.files, 'accounts', String(account))
+  const pathOf = (account: number, id: string) => join(folderOf(account), id.replace(/[^\w-]/g, '_'))
   const fileOf = (account: number, id: string) => find.get(account, id) as StoredFile | undefined
   const listOf = (account: number, purpose: string, character?: number) =>
     list.all(account, purpose, character ?? null) as unknown as StoredFile[]
@@ -103,6 +103,8 @@ export function files(store: Store) {
   store.afterwards(sweep)
 
   return {
+    /** For an account that is gone. */
+    removeFolder: (account: number) => rmSync(folderOf(account), { recursive: true, force: true }),
     /** Keeps the file under a new random id, and gives that id. */
     add: addFile,
     /** Like `add`, for what exists only once, such as an avatar: earlier files of this purpose and character go. */

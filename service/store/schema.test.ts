@@ -59,7 +59,7 @@ test('a deleted account leaves no row and no file, and takes nothing of another 
   expect(filesOf(leaves)).not.toEqual([])
 
   store.use(accounts).remove(leaves)
-  expect(filesOf(leaves)).toEqual([])
+  expect(readdirSync(join(store.files, 'accounts'))).not.toContain(String(leaves))
   expect({ rows: rowsOf(stays), files: filesOf(stays) }).toEqual(before)
   expect(Object.fromEntries(tables.map(({ name }) => [name, count(`"${name}"`)]))).toEqual(before.rows)
   expect(store.use(accounts).add({}, now()).id).toBeGreaterThan(leaves)

@@ -34,6 +34,8 @@ export class Store {
     // Another program may have the file open, `npm run dev` for one; a write then waits for its turn
     this.db.exec('pragma busy_timeout = 5000')
     this.db.exec('pragma journal_mode = wal; pragma synchronous = normal')
+    // Deleted conversations must not stay readable in the file's free pages
+    this.db.exec('pragma secure_delete = on')
     // Off, or dropping a table in order to rebuild it would delete the rows that reference it
     this.db.exec('pragma foreign_keys = off')
     this.transaction(() => this.#migrate())
@@ -106,6 +108,11 @@ export class Store {
     const reader = new DatabaseSync(this.#file, { readOnly: true })
     reader.exec('pragma busy_timeout = 5000; begin')
     return reader
+  }
+
+  /** Empties the write-ahead log, which holds old copies of deleted rows. Skipped, not waited for, during a long read. */
+  emptyLog() {
+    this.db.exec('pragma busy_timeout = 0; pragma wal_checkpoint(truncate); pragma busy_timeout = 5000')
   }
 
   close() {

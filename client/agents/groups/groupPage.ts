@@ -1,5 +1,5 @@
-import { type InjectionKey, inject, onMounted, provide } from 'vue'
-import { useRoute } from 'vue-router'
+import { type InjectionKey, inject, onMounted, provide, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
 import { textOf } from '../../../contract/fields.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import type { AgentPageState } from '../agentPage.ts'
@@ -19,6 +19,7 @@ export interface OpenGroup {
 
 function createGroupPage(page: AgentPageState) {
   const route = useRoute()
+  const router = useRouter()
   const state = createGroupState()
   const sending = useSending(state)
   const { currentGroup, isListShown, nameSheet } = state
@@ -71,6 +72,11 @@ function createGroupPage(page: AgentPageState) {
   resumeLastGroup()
   void refreshCredits()
   onMounted(applyGroupDeepLinks)
+  // Coming back to this address, or reloading it, must open the group and not ask for another new one
+  watch(state.currentId, (group) => {
+    const { newGroup, ...query } = route.query
+    if (newGroup && group) void router.replace({ query: { ...query, group } })
+  })
   page.onSwitchTab((tab) => {
     state.panel.value = undefined
     if (tab !== 'groupchat') return

@@ -1,5 +1,6 @@
 import { computed, type InjectionKey, inject, nextTick, provide, reactive, ref } from 'vue'
 import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.ts'
+import { useLayer } from '../../kit/ui/layers.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { useWrite } from '../../shell/useWrite.ts'
@@ -60,6 +61,7 @@ function memoryPageState(scrollToTop: () => void) {
     else if (view.value === 'role') view.value = 'roles'
     else goBack()
   }
+  useLayer(() => view.value === 'permission' || view.value === 'role', back, null)
 
   /** Without an entry, for a new one. */
   function openEditor(entry?: UserMemory) {

@@ -75,7 +75,8 @@ export function useWizard() {
           : Promise.resolve(),
       ])
       removeDraft()
-      if (!hasLeft) await router.push(at`/chat/${slug}`)
+      // In the wizard's place, or the back key would lead from the new chat into an empty wizard
+      if (!hasLeft) await router.replace(at`/chat/${slug}`)
     } catch (failure) {
       const text = `保存失败: ${failureText(failure, '网络错误')}`
       window.alert(text)

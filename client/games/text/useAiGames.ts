@@ -3,6 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
 import { injected } from '../../kit/injected.ts'
+import { useLayer } from '../../kit/ui/layers.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
@@ -188,8 +189,11 @@ function createAiGames() {
     }
   }
 
+  const isAboveLobby = () => view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)
+  useLayer(isAboveLobby, backToLobby, null)
+
   function aiGamesBack() {
-    if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
+    if (isAboveLobby()) backToLobby()
     else leaveScreen(router)
   }
 

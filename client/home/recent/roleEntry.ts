@@ -31,7 +31,7 @@ const letterOf = (name: string) => firstCharacter(name) ?? '·'
 
 const addressIn = (avatar: string) => /^(https?:|data:|blob:|\/api\/).*/is.exec(avatar.trim())?.[0] ?? ''
 
-export const uploadedPicture = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
+const uploadedPicture = (slug: string) => `/api/skills/${encodeURIComponent(slug)}/avatar`
 
 /** An avatar that is neither an address nor the upload marker is an emoji or letter. */
 export const friendPicture = ({ slug, avatar }: Pick<FriendRecord, 'slug' | 'avatar'>) =>

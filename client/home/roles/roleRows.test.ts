@@ -26,7 +26,7 @@ test('starred ones come first, then the latest, then the name', () => {
 })
 
 test.each([
-  ['', '/api/skills/%E6%9E%97%2F/avatar'],
+  ['', ''],
   ['__img__', '/api/skills/%E6%9E%97%2F/avatar'],
   ['🦊', ''],
   ['/api/files/1.png', '/api/files/1.png'],

@@ -9,7 +9,6 @@ import {
   friendEntry,
   groupEntry,
   type RoleEntry,
-  uploadedPicture,
 } from '../recent/roleEntry.ts'
 import { formatListTime } from '../recent/times.ts'
 
@@ -51,7 +50,6 @@ function friendRow(friend: FriendRecord, spokenAt: number): RoleEntry {
   const entry = friendEntry(friend)
   return {
     ...entry,
-    avatarUrl: entry.avatarUrl || (friend.avatar ? '' : uploadedPicture(friend.slug)),
     timeText: formatListTime(spokenAt),
     sortTime: spokenAt || entry.sortTime,
   }

@@ -2,6 +2,7 @@ import { computed, type InjectionKey, onMounted, provide, ref, shallowRef, watch
 import { useRoute, useRouter } from 'vue-router'
 import { type MomentPost, type MomentVisitor, USER } from '../../../contract/moments.ts'
 import { injected } from '../../kit/injected.ts'
+import { useLayer } from '../../kit/ui/layers.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { openImagePreview } from '../../shell/notices/notices.ts'
@@ -79,6 +80,15 @@ function createMomentsPage() {
     if (history.length > 1) router.back()
     else void router.push('/')
   }
+
+  // The back key closes the view on top before it leaves the page
+  useLayer(() => !wasHandedOver && Boolean(profile.id.value), closeProfile, null)
+  useLayer(
+    () => Boolean(detail.value),
+    () => posts.closeDetail(),
+    null,
+  )
+  useLayer(isVisitorsPageOpen, () => (isVisitorsPageOpen.value = false), null)
 
   const visit = useLatest()
   onMounted(async () => {

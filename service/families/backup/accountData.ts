@@ -90,6 +90,7 @@ export function accountData(service: Service) {
     await backupCloud(service, account).removeAll()
     await rm(incomingFolder(store, account), { recursive: true, force: true })
     store.use(accounts).remove(account)
+    store.emptyLog()
     endLogin(c, service, undefined)
     return c.json({ ok: true, success: true, local_wipe: true, local_wipe_message: '' }, 200, {
       'cache-control': 'no-store',

@@ -1,6 +1,6 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { loginCookie } from '../../guards/authentication.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
@@ -340,6 +340,7 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
     user.all('select count(*) from chat_message join character on id = character_id where account_id = 1')
   const before = [neighbours(), user.all('select * from star_wallet')]
   user.remember('顾砚', '- 你喜欢雨')
+  user.remember('阿舟', '- 最后的秘密')
   await user.save()
 
   const cleared = await user.call('/api/user/clear-all', undefined, { method: 'DELETE' })
@@ -366,4 +367,8 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
     401,
     before[0],
   ])
+  const folder = dirname(user.store.files)
+  expect(existsSync(join(user.store.files, 'accounts', String(user.account)))).toBe(false)
+  for (const name of ['service.sqlite', 'service.sqlite-wal'])
+    expect(readFileSync(join(folder, name)).includes('最后的秘密')).toBe(false)
 })

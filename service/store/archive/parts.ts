@@ -54,6 +54,8 @@ export async function* readParts(store: Store, account: number): AsyncGenerator<
       if (rows.length > 0) yield { table: name, columns, rows }
     }
   } finally {
+    // The connection outlives its close until its statements are collected, and would hold its snapshot that long
+    reader.exec('rollback')
     reader.close()
   }
 }

@@ -2,6 +2,7 @@ import { type InjectionKey, inject, provide, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Song } from '../../../../contract/music.ts'
 import { listedSkillsOf } from '../../../../contract/skill.ts'
+import { useLayer } from '../../../kit/ui/layers.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { apiClient } from '../../../shell/apiClient.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
@@ -113,6 +114,7 @@ function createListening() {
     if (!isLeaving) step.value = 1
     else if (!window.__rerevGoBack?.()) router.back()
   }
+  useLayer(() => step.value !== 1, back, null)
   // Coming back from the player leaves this page twice in the browser's history
   watch(
     () => route.fullPath,
