@@ -17,7 +17,7 @@ export async function heapRows(openPage, address) {
   const screens = [
     { name: 'a chat', path: `/chat/${encodeURIComponent(character.slug)}`, shown: 'textarea' },
     { name: 'a private chat', path: '/private-chat?aid=a1700000000001&noGreet=1', shown: 'textarea' },
-    { name: 'the moments', path: '/moments', shown: 'article' },
+    { name: 'the moments', path: '/moments', shown: 'article.post' },
     { name: 'the characters', path: '/characters', shown: '.role' },
   ]
 

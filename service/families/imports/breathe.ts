@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 
-const SLICE_MS = 10
+const SLICE_MS = 5
 let sliceStart = 0
 
 /** Awaited at every step of a long loop: every few milliseconds it lets other requests have their turn. */
