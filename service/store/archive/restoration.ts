@@ -18,6 +18,9 @@ import { originOf, type TablePart, valueOfCell } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
 
+/** Waiting messages stay in memory up to this size, so that the merge needn't read them back from disk. */
+const WAITING_CACHE_KB = 32_000
+
 interface Source {
   origin: string
   account: number
@@ -56,8 +59,10 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   rmSync(folder, { recursive: true, force: true })
 
   function holdMessages(columns: string[], rows: Row[]) {
-    if (!messageColumns)
+    if (!messageColumns) {
       db.exec(`create table ${waiting} (${quoted(columns)}, primary key (character_id, at)) without rowid`)
+      db.exec(`pragma temp.cache_size = -${WAITING_CACHE_KB}`)
+    }
     messageColumns ??= columns
     const held = messageColumns
     const add = db.prepare(`insert or ignore into ${waiting} values (${held.map(() => '?').join()})`)
@@ -177,7 +182,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     commit: () => store.largeTransaction(merge),
     async close() {
       await rm(folder, { recursive: true, force: true })
-      db.exec(`drop table if exists ${waiting}`)
+      db.exec(`drop table if exists ${waiting}; pragma shrink_memory`)
     },
   }
 }
