@@ -6,8 +6,8 @@ import { createApp } from './app.ts'
 import { loginCookie } from './guards/authentication.ts'
 import type { Service } from './service.ts'
 import { settingsFrom } from './settings.ts'
-import { accounts } from './store/accounts.ts'
-import { logins } from './store/logins.ts'
+import { accounts } from './store/accounts/accounts.ts'
+import { logins } from './store/accounts/logins.ts'
 import { Store } from './store/store.ts'
 
 /** What `/api/developer/login` takes in tests. */

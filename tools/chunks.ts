@@ -7,7 +7,7 @@ import { normalizePath, type Plugin, type Rolldown } from 'vite'
 const source = (path: string) => normalizePath(fileURLToPath(new URL(`../client/${path}`, import.meta.url)))
 
 const MAIN = source('shell/main.ts')
-const LOGIN = source('shell/LoginPage.vue')
+const LOGIN = source('shell/login/LoginPage.vue')
 const SIGNED_IN = source('shell/app/signedIn.ts')
 const ROUTES = source('shell/routes.ts')
 const HOME = source('home/HomePage.vue')

@@ -1,11 +1,11 @@
 // How the activity centre asks: reads are silent and repeated, writes get one attempt and say what went wrong.
 import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch, type RequestOptions, requestJson } from '../shell/authFetch.ts'
 import { cloudServiceBase } from '../shell/config.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { failureText } from '../shell/replies.ts'
-import { at } from '../shell/requestTable.ts'
+import { authFetch, type RequestOptions, requestJson } from '../shell/requests/authFetch.ts'
+import { failureText } from '../shell/requests/replies.ts'
+import { at } from '../shell/requests/requestTable.ts'
 
 export const cloud = (path: string) => cloudServiceBase + path
 /** The address of an activity, or of something below it such as "/lottery-config". */

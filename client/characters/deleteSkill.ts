@@ -1,5 +1,5 @@
-import { authFetch } from '../shell/authFetch.ts'
-import type { Judged } from '../shell/replies.ts'
+import { authFetch } from '../shell/requests/authFetch.ts'
+import type { Judged } from '../shell/requests/replies.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
 import { setBlocked } from './shared/blocking.ts'

@@ -10,7 +10,7 @@ import type { ChatState } from './useChatState.ts'
 export async function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
   const route = router.currentRoute.value
   // A music tag names no id, and without one the player would open empty
-  const { resolveSong } = await import('./chatkit/findSong.ts')
+  const { resolveSong } = await import('./chatkit/music/findSong.ts')
   const song = card.id ? null : await resolveSong(card)
   if (router.currentRoute.value !== route) return
   const { picture, glyph } = avatarOf(slug, character.avatar)

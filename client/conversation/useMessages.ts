@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { localDate, MINUTE_MS } from '../kit/time.ts'
 import { useEvery } from '../kit/useEvery.ts'
-import { useMessageWindow } from './chatkit/useMessageWindow.ts'
+import { useMessageWindow } from './chatkit/window/useMessageWindow.ts'
 import { ChatRows } from './chatRows.ts'
 import type { ChatEntry } from './entries.ts'
 

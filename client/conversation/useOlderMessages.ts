@@ -1,6 +1,6 @@
 import { skillMessagesOf } from '../../contract/chat.ts'
 import { useLatest } from '../kit/useLatest.ts'
-import { apiClient } from '../shell/apiClient.ts'
+import { apiClient } from '../shell/requests/apiClient.ts'
 import { entryOf } from './entries.ts'
 import type { ChatState } from './useChatState.ts'
 

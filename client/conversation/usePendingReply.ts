@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { requestJson } from '../shell/authFetch.ts'
+import { requestJson } from '../shell/requests/authFetch.ts'
 import { entryOf } from './entries.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
 import type { ChatState } from './useChatState.ts'

@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '../../contract/fields.ts'
 import { gameEntryOf } from '../../contract/games.ts'
-import { at, checked, raw, slow } from '../shell/requestTable.ts'
+import { at, checked, raw, slow } from '../shell/requests/requestTable.ts'
 
 export const gameAddress = (id: string) => at`/api/games/open/${id}`
 

@@ -1,5 +1,5 @@
 import { geocodingBase, weatherBase } from '../shell/config.ts'
-import { callNative, hasNative } from '../shell/nativeBridge.ts'
+import { callNative, hasNative } from '../shell/native/nativeBridge.ts'
 
 export interface Position {
   lat: number

@@ -12,7 +12,7 @@ import type {
   Relationship,
 } from '../../contract/life.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch, requestJson } from '../shell/authFetch.ts'
+import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
 
 /** The service writes the first days of a life before it answers. */
 const ENABLE_MS = 120_000

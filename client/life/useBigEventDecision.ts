@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch } from '../shell/authFetch.ts'
 import { showToast } from '../shell/notices/notices.ts'
+import { authFetch } from '../shell/requests/authFetch.ts'
 
 interface Reply {
   success?: boolean

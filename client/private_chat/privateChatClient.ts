@@ -1,7 +1,7 @@
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
 import type { CopiedMessage, PrivateChatRequest } from '../../contract/privateChat.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { at, checked, formOf, queryOf, slow } from '../shell/requestTable.ts'
+import { at, checked, formOf, queryOf, slow } from '../shell/requests/requestTable.ts'
 
 /** For what is asked again at the next natural occasion anyway. */
 const background = { ...slow, retries: 0 }

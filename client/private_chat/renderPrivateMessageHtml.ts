@@ -1,4 +1,4 @@
-import { type MarkupRule, writeMarkup } from '../conversation/chatkit/markup.ts'
+import { type MarkupRule, writeMarkup } from '../conversation/chatkit/markup/markup.ts'
 import {
   codeRules,
   emphasisRule,
@@ -8,7 +8,7 @@ import {
   safeImageUrl,
   stickerRule,
   strongRule,
-} from '../conversation/chatkit/markupRules.ts'
+} from '../conversation/chatkit/markup/markupRules.ts'
 import { actionPattern, cleanReplyText } from './replyText.ts'
 
 const sourcelessPicture = /<img(?![^<>]*\ssrc\s*=)(?:\s[^<>]*)?>/gi

@@ -1,4 +1,4 @@
-import { replaceEnded } from '../conversation/chatkit/markup.ts'
+import { replaceEnded } from '../conversation/chatkit/markup/markup.ts'
 
 /** Text in full-width parentheses, or in ASCII ones unless it begins with a digit. */
 export const actionPattern = /（([^（）]+)）|\(([^\d()][^()]*)\)/g

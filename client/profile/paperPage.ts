@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useRouter } from 'vue-router'
-import { callNative } from '../shell/nativeBridge.ts'
+import { callNative } from '../shell/native/nativeBridge.ts'
 import { isNightLook, watchLook } from '../shell/theme/useNightLook.ts'
 
 /** Keeps the phone's status bar in the paper's colour while the page is open. */

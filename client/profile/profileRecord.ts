@@ -1,8 +1,8 @@
 import type { LocalUserProfile } from '../../contract/account.ts'
 import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
 import { DAY_MS } from '../kit/time.ts'
-import { apiClient } from '../shell/apiClient.ts'
-import { checked, once } from '../shell/requestTable.ts'
+import { apiClient } from '../shell/requests/apiClient.ts'
+import { checked, once } from '../shell/requests/requestTable.ts'
 
 export type ProfileForm = Omit<LocalUserProfile, 'credits'>
 

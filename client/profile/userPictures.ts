@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { recordOf, textOf } from '../../contract/fields.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { Refusal } from '../shell/replies.ts'
-import { checked, formOf, slow } from '../shell/requestTable.ts'
+import { Refusal } from '../shell/requests/replies.ts'
+import { checked, formOf, slow } from '../shell/requests/requestTable.ts'
 
 export const pictureClient = {
   cover: checked(recordOf, () => ['GET', '/api/moments/cover-user']),

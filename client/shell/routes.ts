@@ -99,7 +99,12 @@ export const routes: RouteRecordRaw[] = [
     name: 'PersonalizePage',
     component: () => import('../home/personalize/PersonalizePage.vue'),
   },
-  { path: '/policy/:name', name: 'PolicyPage', component: () => import('./PolicyPage.vue'), props: true },
+  {
+    path: '/policy/:name',
+    name: 'PolicyPage',
+    component: () => import('./policy/PolicyPage.vue'),
+    props: true,
+  },
   { path: '/chat-access', name: 'ChatAccess', component: () => import('../channels/ChatAccess.vue') },
   { path: '/wechat', name: 'WechatBind', component: () => import('../channels/wechat/WechatBind.vue') },
   { path: '/qq', name: 'QqBind', component: () => import('../channels/qq/QqBind.vue') },
@@ -121,7 +126,7 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/account/policy/:name',
     name: 'AccountPolicyPage',
-    component: () => import('./AccountPolicyPage.vue'),
+    component: () => import('./policy/AccountPolicyPage.vue'),
   },
   { path: '/account/more', component: accountSettings, props: { section: 'more' } },
   { path: '/account/services', component: accountSettings, props: { section: 'services' } },

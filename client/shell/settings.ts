@@ -1,7 +1,7 @@
 import type { AppSettings } from '../../contract/settings.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch } from './authFetch.ts'
-import { judgeReply } from './replies.ts'
+import { authFetch } from './requests/authFetch.ts'
+import { judgeReply } from './requests/replies.ts'
 
 export type { AppSettings }
 

@@ -2,9 +2,9 @@
 import { fieldsOf, listOf, optionalNumber, optionalText, recordOf } from '../../contract/fields.ts'
 import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/story.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch } from '../shell/authFetch.ts'
-import { Refusal } from '../shell/replies.ts'
-import { at, checked, slow } from '../shell/requestTable.ts'
+import { authFetch } from '../shell/requests/authFetch.ts'
+import { Refusal } from '../shell/requests/replies.ts'
+import { at, checked, slow } from '../shell/requests/requestTable.ts'
 import {
   checkpointOf,
   collectionOf,

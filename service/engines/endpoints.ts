@@ -1,6 +1,6 @@
 import type { Service } from '../service.ts'
 import type { Endpoint, EngineKind } from '../settings.ts'
-import { appSettings } from '../store/appSettings.ts'
+import { appSettings } from '../store/accounts/appSettings.ts'
 
 /** The account's own model of a kind, else the process's. Address and key always come from the same source. */
 export function endpointFor(

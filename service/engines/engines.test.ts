@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { afterEach, expect, test, vi } from 'vitest'
-import { appSettings } from '../store/appSettings.ts'
+import { appSettings } from '../store/accounts/appSettings.ts'
 import { diagnostics } from '../store/diagnostics.ts'
 import { testService } from '../testService.ts'
 import { wholeText } from './chat.ts'

@@ -6,7 +6,7 @@ import { checkedBody } from '../guards/checkedBody.ts'
 import { Refusal } from '../guards/refusal.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
-import { agents as records } from '../store/agents.ts'
+import { agents as records } from '../store/characters/agents.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })

@@ -3,8 +3,8 @@ import { byTask, type DailyTaskKey, dailyTaskTerms } from '../../contract/dailyT
 import { loggedIn } from '../guards/authentication.ts'
 import { doneToday } from '../outside/activities/dailyTasks.ts'
 import type { Service } from '../service.ts'
+import { usage } from '../store/accounts/usage.ts'
 import { localDay } from '../store/localTime.ts'
-import { usage } from '../store/usage.ts'
 
 /** How far today's tasks have come. Their rewards are claimed from the cloud service. */
 export function dailyTaskProgress(service: Service) {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { seedDeveloperPassword } from '../seeds/developer.ts'
-import { appSettings } from '../store/appSettings.ts'
+import { appSettings } from '../store/accounts/appSettings.ts'
 import { developerLogin, testService } from '../testService.ts'
 
 const model = { id: 'm', model_id: 'a', base_url: 'https://model.example/v1', api_key: 'sk-1' }

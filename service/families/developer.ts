@@ -10,7 +10,7 @@ import { Refusal } from '../guards/refusal.ts'
 import { paidWork } from '../money/paidWork.ts'
 import { DEVELOPER_SECRET } from '../seeds/developer.ts'
 import type { Service } from '../service.ts'
-import { characters, type StoredCharacter } from '../store/characters.ts'
+import { characters, type StoredCharacter } from '../store/characters/characters.ts'
 import { files } from '../store/files.ts'
 import { secrets } from '../store/secrets.ts'
 

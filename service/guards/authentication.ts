@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
-import { type Login, logins } from '../store/logins.ts'
+import { type Login, logins } from '../store/accounts/logins.ts'
 import { DAY_MS } from '../time.ts'
 import { readToken, signToken } from './accessToken.ts'
 

@@ -1,8 +1,8 @@
 import { type ChatCard, type ChatCardStatus, chatCardStatusOf } from '../../contract/chatCards.ts'
 import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
-import { chatCards, type StoredCard } from '../store/chatCards.ts'
 import { localTime } from '../store/localTime.ts'
+import { chatCards, type StoredCard } from '../store/money/chatCards.ts'
 import { DAY_MS, HOUR_MS } from '../time.ts'
 
 const ALL_CHATS = 'chat,agent,group'

@@ -1,7 +1,7 @@
 import { scheduler } from '../scheduler.ts'
 import type { Service } from '../service.ts'
-import { credits, type LedgerLabel } from '../store/credits.ts'
-import { type OpenCharge, openCharges } from '../store/openCharges.ts'
+import { credits, type LedgerLabel } from '../store/money/credits.ts'
+import { type OpenCharge, openCharges } from '../store/money/openCharges.ts'
 import type { Store } from '../store/store.ts'
 
 /** A price with its line in the ledger. A price of 0 is free and leaves no line. */

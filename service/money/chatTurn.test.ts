@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contextTiers } from '../store/contextTiers.ts'
+import { contextTiers } from '../store/accounts/contextTiers.ts'
 import { testService } from '../testService.ts'
 import { type ChatPlace, chatTurnBill } from './chatTurn.ts'
 

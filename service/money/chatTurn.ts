@@ -1,6 +1,6 @@
 import type { Service } from '../service.ts'
-import type { StoredCharacter } from '../store/characters.ts'
-import { contextTiers, tierCatalogue } from '../store/contextTiers.ts'
+import { contextTiers, tierCatalogue } from '../store/accounts/contextTiers.ts'
+import type { StoredCharacter } from '../store/characters/characters.ts'
 import { cardBag } from './cardBag.ts'
 import type { Bill } from './paidWork.ts'
 

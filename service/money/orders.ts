@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { CREDITS_PER_YUAN } from '../../contract/credits.ts'
 import type { Service } from '../service.ts'
-import { credits } from '../store/credits.ts'
 import { localDay } from '../store/localTime.ts'
-import { type PaymentOrder, paymentOrders } from '../store/paymentOrders.ts'
+import { credits } from '../store/money/credits.ts'
+import { type PaymentOrder, paymentOrders } from '../store/money/paymentOrders.ts'
 
 /** Made from the amount and never from what a client names, since the payer reads it. */
 export const titleOf = (order: PaymentOrder) => `充值 ${order.cents / 100} 元`

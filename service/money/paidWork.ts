@@ -9,7 +9,7 @@ import {
 } from '../dataLines.ts'
 import { isRefusal, receiptOf, storableResponse } from '../guards/repeats.ts'
 import type { Service } from '../service.ts'
-import { credits, type LedgerLabel } from '../store/credits.ts'
+import { credits, type LedgerLabel } from '../store/money/credits.ts'
 import { type Bill, charges } from './charges.ts'
 
 export type { Bill }

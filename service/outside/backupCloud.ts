@@ -2,7 +2,7 @@ import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'nod
 import { dirname, join } from 'node:path'
 import { sha256Hex } from '../digest.ts'
 import type { Service } from '../service.ts'
-import { accounts } from '../store/accounts.ts'
+import { accounts } from '../store/accounts/accounts.ts'
 import { originOf } from '../store/archive/parts.ts'
 
 function unlessMissing(failure: NodeJS.ErrnoException): undefined {

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { Refusal } from '../guards/refusal.ts'
 import { orders, titleOf } from '../money/orders.ts'
 import type { Service } from '../service.ts'
-import type { PaymentOrder } from '../store/paymentOrders.ts'
+import type { PaymentOrder } from '../store/money/paymentOrders.ts'
 import { paymentPage } from './paymentPage.ts'
 
 export const paymentAddress = '/outside/pay'

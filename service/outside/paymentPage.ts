@@ -1,5 +1,5 @@
 import { html } from 'hono/html'
-import type { PaymentOrder } from '../store/paymentOrders.ts'
+import type { PaymentOrder } from '../store/money/paymentOrders.ts'
 
 const outcomes = {
   paid: '已支付，积分已到账。请回到应用，点「刷新积分」。',

@@ -1,6 +1,6 @@
 import type { Agent } from '../../contract/agent.ts'
 import type { Service } from '../service.ts'
-import { agents } from '../store/agents.ts'
+import { agents } from '../store/characters/agents.ts'
 import { DAY_MS } from '../time.ts'
 import { portraits } from './characters.ts'
 

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { hashPasswordNow } from '../guards/passwords.ts'
 import type { Service } from '../service.ts'
-import { accounts } from '../store/accounts.ts'
+import { accounts } from '../store/accounts/accounts.ts'
 import { openAccount } from './newAccount.ts'
 
 const letters = 'abcdefghijkmnpqrstuvwxyz'

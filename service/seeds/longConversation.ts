@@ -1,5 +1,5 @@
 import type { Service } from '../service.ts'
-import { messages } from '../store/messages.ts'
+import { messages } from '../store/chats/messages.ts'
 import { MINUTE_MS } from '../time.ts'
 
 const said = [

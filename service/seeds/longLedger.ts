@@ -1,5 +1,5 @@
 import type { Service } from '../service.ts'
-import { credits } from '../store/credits.ts'
+import { credits } from '../store/money/credits.ts'
 import { MINUTE_MS } from '../time.ts'
 
 /** A ledger of years for the first user, for measurements. It leaves the balance as it was. */

@@ -1,9 +1,9 @@
 import type { ArchivedMessage } from '../../contract/imports.ts'
 import type { Service } from '../service.ts'
-import { characters } from '../store/characters.ts'
-import { chatArchives } from '../store/chatArchives.ts'
-import { type FactKind, facts } from '../store/facts.ts'
-import { memoryBooks, type UserNote } from '../store/memoryBooks.ts'
+import { characters } from '../store/characters/characters.ts'
+import { chatArchives } from '../store/chats/chatArchives.ts'
+import { type FactKind, facts } from '../store/chats/facts.ts'
+import { memoryBooks, type UserNote } from '../store/chats/memoryBooks.ts'
 import { DAY_MS } from '../time.ts'
 
 const notes: [type: UserNote['source_type'], daysAgo: number, content: string][] = [

@@ -1,4 +1,4 @@
-import type { SkillFields } from '../store/skills.ts'
+import type { SkillFields } from '../store/characters/skills.ts'
 
 export const officialSlug = 'zoririduv'
 

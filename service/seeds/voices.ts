@@ -1,5 +1,5 @@
 import type { Service } from '../service.ts'
-import { type NewVoice, voices } from '../store/voices.ts'
+import { type NewVoice, voices } from '../store/characters/voices.ts'
 
 /** The public voices of a first start, the oldest first. */
 const firstVoices: NewVoice[] = [

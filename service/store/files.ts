@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { moveLegacyPictures } from './legacyPictures.ts'
+import { moveLegacyPictures } from './characters/legacyPictures.ts'
 import type { Store } from './store.ts'
 
 export interface StoredFile {

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openAccount } from '../seeds/newAccount.ts'
 import { testService } from '../testService.ts'
-import { accounts } from './accounts.ts'
-import { bonds } from './bonds.ts'
+import { accounts } from './accounts/accounts.ts'
+import { bonds } from './characters/bonds.ts'
 import { schema, sharedTables } from './schema.ts'
 
 /** Logs whose ids only give an order: no request and no other row names them. */

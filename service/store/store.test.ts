@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
-import { characterPictures } from './characterPictures.ts'
+import { characterPictures } from './characters/characterPictures.ts'
 
 test('a full disk refuses a change whole and in plain words, and the next one succeeds again', async () => {
   const { store, browser, logIn } = testService()

@@ -1,4 +1,4 @@
-import type { FactKind } from '../store/facts.ts'
+import type { FactKind } from '../store/chats/facts.ts'
 
 /** A fact as the character would say it to the user. */
 export const factWords: Record<FactKind, (value: string) => string> = {

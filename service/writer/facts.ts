@@ -1,4 +1,4 @@
-import type { Fact, FactKind } from '../store/facts.ts'
+import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { DAY_MS } from '../time.ts'
 
 type Told = Omit<Fact, 'at'>

@@ -1,5 +1,5 @@
 import type { ModelMessage } from '../engines/engines.ts'
-import type { Fact, FactKind } from '../store/facts.ts'
+import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import type { Line, Scene } from './scene.ts'
 

@@ -1,5 +1,5 @@
 import type { ImageSharing } from '../../contract/skill.ts'
-import type { Fact } from '../store/facts.ts'
+import type { Fact } from '../store/chats/facts.ts'
 
 /** Who speaks. */
 export interface Character {

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { engines } from '../engines/engines.ts'
 import type { Service } from '../service.ts'
-import { appSettings } from '../store/appSettings.ts'
+import { appSettings } from '../store/accounts/appSettings.ts'
 import { speakerPrefixes, withoutSpeaker } from '../text.ts'
 import { followUp, greeting, reply, suggestions } from './builtIn/builtIn.ts'
 import { consolation } from './consolation.ts'

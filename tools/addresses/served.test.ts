@@ -55,7 +55,7 @@ test('every path that the client calls is served', () => {
 
   const called = addressesIn(sources).filter(
     ({ file, path, row = '' }) =>
-      !path.startsWith('https:') && (file !== 'client/shell/apiClient.ts' || used.has(row)),
+      !path.startsWith('https:') && (file !== 'client/shell/requests/apiClient.ts' || used.has(row)),
   )
   const unserved = called.filter((address) => !routes.some((route) => reaches(address, route)))
   expect(called).not.toEqual([])

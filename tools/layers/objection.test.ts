@@ -3,14 +3,14 @@ import { importsIn, objection } from './objection.mjs'
 
 test.each([
   ['client/kit/gestures/drag.ts', 'client/shell/router.ts', false],
-  ['client/shell/App.vue', 'client/conversation/chatkit/markup.ts', false],
+  ['client/shell/App.vue', 'client/conversation/chatkit/markup/markup.ts', false],
   ['client/plaza/PlazaPage.vue', 'client/conversation/useSending.ts', false],
   ['client/plaza/feed.test.ts', 'service/random.ts', false],
   ['contract/chat.ts', 'client/kit/ids.ts', false],
-  ['service/store/skills.ts', 'service/families/typedAge.ts', false],
+  ['service/store/characters/skills.ts', 'service/families/typedAge.ts', false],
   ['service/families/health.ts', 'service/app.ts', false],
   ['service/service.ts', 'service/seeds/firstUser.ts', false],
-  ['client/plaza/PlazaPage.vue', 'client/conversation/chatkit/markup.ts', true],
+  ['client/plaza/PlazaPage.vue', 'client/conversation/chatkit/markup/markup.ts', true],
   ['client/shell/routes.ts', 'client/plaza/PlazaPage.vue', true],
   ['service/families/chat/chat.ts', 'service/engines/text.ts', true],
 ])('%s imports %s: allowed is %s', (from, to, isAllowed) => {

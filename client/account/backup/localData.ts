@@ -3,8 +3,8 @@ import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
 import { isPrivateChatKey } from '../../shell/backup/snapshot.ts'
-import { failureText, Refusal } from '../../shell/replies.ts'
-import { checked, slow } from '../../shell/requestTable.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 
 export interface DataOutcome {

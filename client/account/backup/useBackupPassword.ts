@@ -3,7 +3,7 @@ import { SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
 import { backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import type { Prompt, Question, Toast } from '../flows/wording.ts'
 import type { CloudBackupFlow } from './useCloudBackup.ts'
 

@@ -4,7 +4,7 @@ import { type BackupReply, backupClient } from '../../shell/backup/backupClient.
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import type { Prompt, Question, Toast } from '../flows/wording.ts'
 
 interface Outcome {

@@ -1,8 +1,8 @@
 import type { ModelTestResult } from '../../../contract/settings.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { apiClient } from '../../shell/apiClient.ts'
-import { failureText, judgeReply } from '../../shell/replies.ts'
-import { json, once, queryOf, raw } from '../../shell/requestTable.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText, judgeReply } from '../../shell/requests/replies.ts'
+import { json, once, queryOf, raw } from '../../shell/requests/requestTable.ts'
 import type { ModelAccess } from './models.ts'
 
 const login = once((account: string, password: string) => [

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { isRefusal, Refusal } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { isRefusal, Refusal } from '../../shell/requests/replies.ts'
 import { developerClient, reasonOf } from './developerClient.ts'
 import { useNote } from './useNote.ts'
 

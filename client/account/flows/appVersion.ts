@@ -1,5 +1,5 @@
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { callNative } from '../../shell/nativeBridge.ts'
+import { callNative } from '../../shell/native/nativeBridge.ts'
 
 /** The phone application's version name, else the service's; empty when neither tells. */
 export async function readAppVersion(): Promise<string> {

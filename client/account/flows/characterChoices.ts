@@ -1,7 +1,7 @@
 import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { listedSkillsOf, type Skill } from '../../../contract/skill.ts'
-import { apiClient } from '../../shell/apiClient.ts'
-import { at } from '../../shell/requestTable.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { at } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 export const AGENT_PREFIX = 'agent_'

@@ -1,8 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
-import { apiClient } from '../../shell/apiClient.ts'
-import { failureText, isRefusal, judgeReply } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText, isRefusal, judgeReply } from '../../shell/requests/replies.ts'
 import { tierName, tierOptionsOf } from './tierOptions.ts'
 
 /** The key under which the service may list the default among the characters' tiers. */

@@ -8,7 +8,7 @@ import {
   paidServiceKinds,
 } from '../../../contract/paidServices.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { checked } from '../../shell/requestTable.ts'
+import { checked } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 const servicesClient = {

@@ -1,8 +1,8 @@
 import { computed, reactive, ref } from 'vue'
 import { type Fields, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 
 export interface SupplementReports {
   /** Whether the reply tells of a merge; by default, whether its `status` is "ok". */

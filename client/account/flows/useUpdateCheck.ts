@@ -2,10 +2,10 @@ import { ref, shallowRef } from 'vue'
 import { recordOf } from '../../../contract/fields.ts'
 import { type UpdateCheckResult, updateCheckResultOf } from '../../../contract/updates.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
-import { hasNative } from '../../shell/nativeBridge.ts'
+import { hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
-import { checked } from '../../shell/requestTable.ts'
+import { failureText } from '../../shell/requests/replies.ts'
+import { checked } from '../../shell/requests/requestTable.ts'
 import {
   askForUpdate,
   downloadProgress,

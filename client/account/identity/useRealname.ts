@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { checkResidentIdNumber, realNameProblem, realnameStatusOf } from '../../../contract/identity.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 
 function numberProblem(number: string) {
   if (!number) return '请填写身份证号'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { hasNative } from '../../shell/nativeBridge.ts'
+import { hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 
 export type NoticeState = 'native' | 'granted' | 'denied' | 'default' | 'unsupported' | 'unknown'

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '../../../contract/fields.ts'
 import { protectedStorage } from '../../kit/protectedStorage.ts'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
-import { raw, slow } from '../../shell/requestTable.ts'
+import { raw, slow } from '../../shell/requests/requestTable.ts'
 
 export interface DeletionTexts {
   question: string

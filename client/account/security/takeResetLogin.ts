@@ -1,7 +1,7 @@
 import { type Fields, textOf } from '../../../contract/fields.ts'
 import { clearAccountLocalData } from '../../shell/app/accountWipe.ts'
 import { isOtherAccount } from '../../shell/login/otherAccount.ts'
-import { saveAuthToken } from '../../shell/loginTokens.ts'
+import { saveAuthToken } from '../../shell/requests/loginTokens.ts'
 
 /**
  * A reset ends all logins of the number's account and opens a new one, perhaps for another user than before. Stores

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { type Fields, recordOf, textOf } from '../../../contract/fields.ts'
-import { apiClient } from '../../shell/apiClient.ts'
-import { failureText } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 
 /** What is wrong with a new password; empty when nothing is. */
 type PasswordCheck = (password: string) => string

@@ -2,7 +2,7 @@ import type { TaskSubmission } from '../../../contract/activities.ts'
 import { type Fields, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
-import { authFetch } from '../../shell/authFetch.ts'
+import { authFetch } from '../../shell/requests/authFetch.ts'
 import { activityPath, cloud, replyOf, sendOnce } from '../requests.ts'
 
 const SCREENSHOT_TYPE = 'image/jpeg'

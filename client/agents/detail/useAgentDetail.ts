@@ -4,9 +4,9 @@ import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { fieldsOf, idOf, textOf } from '../../../contract/fields.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { useWrite } from '../../shell/requests/useWrite.ts'
 import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { useWrite } from '../../shell/useWrite.ts'
 import { useRelationship } from '../useRelationship.ts'
 
 function takeHandOver() {

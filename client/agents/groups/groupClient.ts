@@ -1,7 +1,7 @@
 import { recordOf, textsOf } from '../../../contract/fields.ts'
 import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/groupChat.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { checked, queryOf } from '../../shell/requestTable.ts'
+import { checked, queryOf } from '../../shell/requests/requestTable.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
 const post = (path: string, body: object, signal = new AbortController().signal) =>

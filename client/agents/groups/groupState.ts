@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { GroupSafetyNotice } from '../../../contract/groupChat.ts'
 import { useSafety } from '../../conversation/chatkit/safety/useSafety.ts'
-import { useMessageWindow } from '../../conversation/chatkit/useMessageWindow.ts'
+import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
 import { backgroundForms, chatBackgroundCss } from '../../home/backgrounds/chatBackground.ts'
 import { readGroupBackgrounds } from '../../home/backgrounds/groupBackgrounds.ts'
 import { deviceStorage } from '../../kit/storage.ts'

@@ -1,4 +1,4 @@
-import { callNative, isInPhoneApp } from '../../shell/nativeBridge.ts'
+import { callNative, isInPhoneApp } from '../../shell/native/nativeBridge.ts'
 
 const SECOND_SCREEN_MS = 800
 const FAILED = '打开设置失败，请手动在系统设置里改'

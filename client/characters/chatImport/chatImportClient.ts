@@ -1,4 +1,4 @@
-import { formOf, json, queryOf } from '../../shell/requestTable.ts'
+import { formOf, json, queryOf } from '../../shell/requests/requestTable.ts'
 
 export type CommitMode = 'archive' | 'character'
 

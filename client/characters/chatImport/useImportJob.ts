@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { commitResultOf, type ParsedConversation, parsedConversationOf } from '../../../contract/imports.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { type CommitMode, chatImportClient } from './chatImportClient.ts'
 import { commitText, preselectRecent } from './importTexts.ts'
 

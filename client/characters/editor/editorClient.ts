@@ -1,5 +1,5 @@
 import { recordOf } from '../../../contract/fields.ts'
-import { at, checked, formOf, json, raw, slow } from '../../shell/requestTable.ts'
+import { at, checked, formOf, json, raw, slow } from '../../shell/requests/requestTable.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 
 export const editorClient = {

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, type Ref, reactive, ref, shallowRef, watch } from 'vue'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText, isRefusal } from '../../shell/replies.ts'
+import { failureText, isRefusal } from '../../shell/requests/replies.ts'
 import { avatarOf, avatarPath, UPLOADED } from '../shared/skillAvatar.ts'
 import { editorClient } from './editorClient.ts'
 import type { SkillForm } from './skillForm.ts'

@@ -1,7 +1,7 @@
 import { onMounted, onScopeDispose, reactive } from 'vue'
 import { useRouter } from 'vue-router'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { at } from '../../shell/requestTable.ts'
+import { at } from '../../shell/requests/requestTable.ts'
 import { backdrops, type IntroChoice, lineTable, runIntroScript, type Stage } from './introScript.ts'
 
 declare global {

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/memories.ts'
-import { at, queryOf } from '../../shell/requestTable.ts'
+import { at, queryOf } from '../../shell/requests/requestTable.ts'
 
 /** A character is named with a prefix, since its slug may be any word. */
 export type SourceFilter = 'all' | 'me' | 'other' | `role:${string}`

@@ -3,7 +3,7 @@ import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.t
 import { useLayer } from '../../kit/ui/layers.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
-import { useWrite } from '../../shell/useWrite.ts'
+import { useWrite } from '../../shell/requests/useWrite.ts'
 import { memoryClient, type SourceFilter } from './memoryClient.ts'
 import { useMemoryBooks } from './useMemoryBooks.ts'
 

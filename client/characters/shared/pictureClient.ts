@@ -1,6 +1,6 @@
 import { fieldsOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import type { GeneratedImage } from '../../../contract/skill.ts'
-import { at, checked, formOf, raw, slow } from '../../shell/requestTable.ts'
+import { at, checked, formOf, raw, slow } from '../../shell/requests/requestTable.ts'
 
 function generatedImageOf(value: unknown): GeneratedImage | undefined {
   const { filename, path } = fieldsOf(value) ?? {}

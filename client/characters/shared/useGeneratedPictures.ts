@@ -2,7 +2,7 @@ import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
 import type { GeneratedImage } from '../../../contract/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { pictureClient } from './pictureClient.ts'
 
 /** Each editor reports outcomes in its own words. */

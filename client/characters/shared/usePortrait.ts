@@ -3,7 +3,7 @@ import { optionalText, recordOf } from '../../../contract/fields.ts'
 import type { PortraitAnalysis } from '../../../contract/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { pictureClient, portraitPath } from './pictureClient.ts'
 
 export type PortraitStep = 'load' | 'upload' | 'delete' | 'analyse'

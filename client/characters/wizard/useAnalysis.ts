@@ -4,7 +4,7 @@ import { analysisResultOf } from '../../../contract/imports.ts'
 import { deriveSlug } from '../../../contract/slugs.ts'
 import { sleep } from '../../kit/time.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import type { CreateForm } from './useCreateForm.ts'
 import { wizardClient } from './wizardClient.ts'
 

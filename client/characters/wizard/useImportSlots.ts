@@ -3,7 +3,7 @@ import { numberOf, textOf } from '../../../contract/fields.ts'
 import { FILE_SEPARATOR } from '../../../contract/imports.ts'
 import { deriveSlug } from '../../../contract/slugs.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { takeHandedChat } from '../importedChat.ts'
 import { wizardClient } from './wizardClient.ts'
 

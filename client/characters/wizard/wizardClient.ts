@@ -3,7 +3,7 @@ import { type Fields, recordOf, textOf } from '../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
-import { at, formOf } from '../../shell/requestTable.ts'
+import { at, formOf } from '../../shell/requests/requestTable.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 
 /** Screenshots are read one after another, so the last of many waits for minutes. */

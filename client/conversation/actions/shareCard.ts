@@ -1,5 +1,5 @@
 import type { SkillMessage } from '../../../contract/chat.ts'
-import { callNative, hasNative } from '../../shell/nativeBridge.ts'
+import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 
 const WIDTH = 750

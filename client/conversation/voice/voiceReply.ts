@@ -3,8 +3,8 @@ import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { LONGEST_VOICE_REPLY } from '../../../contract/speech.ts'
 import { base64Of } from '../../media/voice/base64.ts'
 import { isAudio } from '../../media/voice/isAudio.ts'
-import { apiClient } from '../../shell/apiClient.ts'
-import { replaceEnded } from '../chatkit/markup.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { replaceEnded } from '../chatkit/markup/markup.ts'
 import { isServiceStamp } from '../entries.ts'
 
 const CHARS_A_SECOND = 5

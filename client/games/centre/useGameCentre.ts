@@ -4,8 +4,8 @@ import { injected } from '../../kit/injected.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../shell/replies.ts'
-import { at } from '../../shell/requestTable.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import { at } from '../../shell/requests/requestTable.ts'
 import { gamesClient } from '../gamesClient.ts'
 import {
   ALL_CATEGORIES,

@@ -1,5 +1,5 @@
 import { type Fields, recordOf } from '../../../contract/fields.ts'
-import { at, raw } from '../../shell/requestTable.ts'
+import { at, raw } from '../../shell/requests/requestTable.ts'
 
 const quick = { retries: 0, timeout: 25_000 }
 /** One move may wait for the model twice. */

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { askConsent, hasAgreed, recordConsent } from '../../shell/consentLog.ts'
+import { askConsent, hasAgreed, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { askForecast, askPlaceName, askPosition, homeCondition, onLocationPermission } from '../weather.ts'
 
 const EVERY_MS = 30 * 60_000

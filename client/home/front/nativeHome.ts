@@ -1,5 +1,5 @@
 import { deviceStorage } from '../../kit/storage.ts'
-import { callNative, hasNative } from '../../shell/nativeBridge.ts'
+import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { favoritesStore } from '../../shell/stores/favourites.ts'
 import { getLauncherState } from '../launcher/launcherStore.ts'
 import { weatherGlyph } from '../weather.ts'

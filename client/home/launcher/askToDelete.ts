@@ -1,6 +1,6 @@
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { requestJson } from '../../shell/authFetch.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
+import { requestJson } from '../../shell/requests/authFetch.ts'
 import { launcherApp } from '../apps/launcherApps.ts'
 import { dissolveFolder, folderName, isGame, type Layout } from './folders.ts'
 import type { LauncherBlock } from './records.ts'

@@ -2,12 +2,12 @@ import { computed, ref } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { listedSkillsOf, type Skill } from '../../../contract/skill.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../shell/replies.ts'
-import { at, checked } from '../../shell/requestTable.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
+import { useWrite } from '../../shell/requests/useWrite.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
-import { useWrite } from '../../shell/useWrite.ts'
 
 const DEFAULT_TEMPERATURE = 0.7
 const SAVED_MS = 2000

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { toMillis } from '../../kit/time.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { type FriendRecord, friendsOf } from './records.ts'
 
 const CACHE_KEY = 'rerev_home_skills_cache_v1'

@@ -1,9 +1,9 @@
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 import { handOverChat } from '../../characters/importedChat.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { chatOf } from './roleRoutes.ts'
 
 interface ImportReply {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
-import { recordConsent } from '../../shell/consentLog.ts'
+import { recordConsent } from '../../shell/compliance/consentLog.ts'
 import { fakeService } from '../../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import { readStepsToday } from './desk/steps.ts'

@@ -1,6 +1,6 @@
 import { numberOf, optionalNumber } from '../../../contract/fields.ts'
 import { getSharedAudioTrack, sharedAudioElement } from '../../media/music/sharedAudio.ts'
-import { hasAgreed } from '../../shell/consentLog.ts'
+import { hasAgreed } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { askForecast, askPosition, catalogueCondition, type Position } from '../weather.ts'
 import type { WidgetsBridge } from './catalogue/bridge.ts'

@@ -5,8 +5,8 @@ import {
   momentsAgentOf,
   momentVisitorOf,
 } from '../../../contract/moments.ts'
-import { Refusal } from '../../shell/replies.ts'
-import { at, checked, formOf, queryOf, slow } from '../../shell/requestTable.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
+import { at, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
 
 export interface PostDraft {
   content: string

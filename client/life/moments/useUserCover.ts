@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
-import { refusalText } from '../../shell/replies.ts'
-import { useWrite } from '../../shell/useWrite.ts'
+import { refusalText } from '../../shell/requests/replies.ts'
+import { useWrite } from '../../shell/requests/useWrite.ts'
 import { momentsClient, passOver } from './momentsClient.ts'
 
 export function useUserCover() {

@@ -1,8 +1,8 @@
 import { type Fields, fieldsOf, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { requestJson } from '../../shell/authFetch.ts'
-import { at } from '../../shell/requestTable.ts'
+import { requestJson } from '../../shell/requests/authFetch.ts'
+import { at } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 export interface PickerCharacter {

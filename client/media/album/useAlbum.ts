@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { type AlbumItem, albumstore } from '../../shell/stores/album.ts'
 
 const COLUMNS_KEY = 'rerev_album_cols'

@@ -1,6 +1,6 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type Song, songOf } from '../../../contract/music.ts'
-import { formOf, queryOf } from '../../shell/requestTable.ts'
+import { formOf, queryOf } from '../../shell/requests/requestTable.ts'
 
 export interface SongList {
   songs: Song[]

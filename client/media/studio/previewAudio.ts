@@ -1,5 +1,5 @@
 import { type PresetVoice, previewSentence } from '../../../contract/publicVoice.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { ttsCacheGet, ttsCachePut } from '../../shell/stores/speechCache.ts'
 import { isAudio } from '../voice/isAudio.ts'
 

@@ -1,8 +1,8 @@
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { isAudio } from '../voice/isAudio.ts'
 
 /** The fields of a reply whose status is "ok". Any other rejects with its error, else with `fallback`. */

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { type Playback, playSound } from '../voice/playback.ts'
 
 type Sound = Blob | string

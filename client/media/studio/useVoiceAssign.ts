@@ -2,13 +2,18 @@ import { computed, ref, shallowRef } from 'vue'
 import type { PresetVoice } from '../../../contract/publicVoice.ts'
 import { defaultVoice } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { useWrite } from '../../shell/requests/useWrite.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { useWrite } from '../../shell/useWrite.ts'
-import { chosenVoiceId, saveCharacterVoiceLocally, saveSkillVoice, toVoiceSetting } from './characterVoice.ts'
 import { ownVoicePreview, presetPreview } from './previewAudio.ts'
 import { studioClient, toastAfter } from './studioClient.ts'
+import {
+  chosenVoiceId,
+  saveCharacterVoiceLocally,
+  saveSkillVoice,
+  toVoiceSetting,
+} from './target/characterVoice.ts'
 import { usePreviewPlayer } from './usePreviewPlayer.ts'
 import { activeVoiceSlot, loadVoiceSlots, type VoiceSlot } from './voiceSlots.ts'
 

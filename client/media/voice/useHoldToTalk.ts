@@ -1,9 +1,9 @@
 import { onScopeDispose, type Ref, reactive } from 'vue'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/replies.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import type { RecorderOptions, VoiceRecorder, VoiceRecording } from './recorder.ts'
 
 /** What letting go does. */

@@ -2,7 +2,7 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type PlazaRole, type PlazaRoleData, plazaRoleDataOf, plazaRoleOf } from '../../../contract/plaza.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { plazaAssetUrl } from './roles.ts'
 
 /** `items` is undefined when the service refused. Rejects when no reply came. */

@@ -8,8 +8,8 @@ import {
   type VoiceSlot,
   voiceSlotCapacity,
 } from '../../media/studio/voiceSlots.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { messageOf } from '../data/plazaClient.ts'
 import { roleVoiceSlot } from './agentFromRole.ts'

@@ -9,8 +9,8 @@ import {
   roleFolder,
 } from '../../../contract/plaza.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { mediaStorageBase } from '../../shell/config.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { fetchBytes, generateGreeting, messageOf } from '../data/plazaClient.ts'
 import { type PlazaPublishForm, tagsOfForm } from './publishForm.ts'
 

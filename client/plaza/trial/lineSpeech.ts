@@ -1,6 +1,6 @@
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { RoleVoice } from '../../../contract/plaza.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
 
 const LONGEST_SPEECH = 120

@@ -51,7 +51,7 @@ export function useCards(chat: ChatState) {
   }
 
   async function openMusicCard(card: MusicCard) {
-    const { resolveSong } = await import('../../conversation/chatkit/findSong.ts')
+    const { resolveSong } = await import('../../conversation/chatkit/music/findSong.ts')
     const { musicSession } = await import('../../shell/stores/musicSession.ts')
     const song = await resolveSong(card)
     if (isClosed()) return

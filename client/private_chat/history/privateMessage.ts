@@ -2,8 +2,8 @@ import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/
 import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from '../../../contract/fields.ts'
 import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
-import { replaceEnded } from '../../conversation/chatkit/markup.ts'
-import { parseMusicCard } from '../../conversation/chatkit/musicCard.ts'
+import { replaceEnded } from '../../conversation/chatkit/markup/markup.ts'
+import { parseMusicCard } from '../../conversation/chatkit/music/musicCard.ts'
 import { starOf } from '../cards/cardTexts.ts'
 
 export interface PrivateMessage extends CopiedMessage {

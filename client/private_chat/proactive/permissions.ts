@@ -1,5 +1,5 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { callNative } from '../../shell/nativeBridge.ts'
+import { callNative } from '../../shell/native/nativeBridge.ts'
 
 declare global {
   interface Window {

@@ -5,7 +5,7 @@ import {
   recurringTaskOf,
   scheduledTaskOf,
 } from '../../../contract/proactive.ts'
-import { at, checked } from '../../shell/requestTable.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 
 export interface NewTask {
   time: string

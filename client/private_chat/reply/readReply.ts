@@ -1,10 +1,14 @@
 import { type PrivateChatStreamEvent, privateChatEventOf } from '../../../contract/privateChat.ts'
-import { contextTiersOf } from '../../conversation/chatkit/contextTiers.ts'
-import { countMemoryTip, isMemoryTipDone, memoryTipVisible } from '../../conversation/chatkit/memoryTip.ts'
-import { waitForPictures } from '../../conversation/chatkit/waitForPictures.ts'
+import { contextTiersOf } from '../../conversation/chatkit/memory/contextTiers.ts'
+import {
+  countMemoryTip,
+  isMemoryTipDone,
+  memoryTipVisible,
+} from '../../conversation/chatkit/memory/memoryTip.ts'
+import { waitForPictures } from '../../conversation/chatkit/window/waitForPictures.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
-import { apiClient } from '../../shell/apiClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { liftImages, type NewMessage, type PrivateMessage } from '../history/privateMessage.ts'
 import { takeOwnPictures } from '../replyText.ts'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
-import { recordConsent } from '../../shell/consentLog.ts'
+import { recordConsent } from '../../shell/compliance/consentLog.ts'
 import { fakeService } from '../../testing/fakeService.ts'
 import { senseWeather } from './weather.ts'
 

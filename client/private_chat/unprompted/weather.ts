@@ -3,7 +3,7 @@ import type { WeatherRecord } from '../../../contract/privateChat.ts'
 import { askForecast, askPlaceName, askPosition, homeCondition, type Position } from '../../home/weather.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
-import { askConsent, hasAgreed, recordConsent } from '../../shell/consentLog.ts'
+import { askConsent, hasAgreed, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 

@@ -1,7 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import { type Achievement, achievementOf, countBadges } from '../../../contract/badges.ts'
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { once } from '../../shell/requestTable.ts'
+import { once } from '../../shell/requests/requestTable.ts'
 import { namesIn, walletClient } from '../wallet/walletClient.ts'
 
 const fetchWall = once(() => ['GET', '/api/achievements/wall'])

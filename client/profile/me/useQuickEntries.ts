@@ -1,7 +1,7 @@
 import { onMounted, ref } from 'vue'
 import { type Fields, fieldsOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { tierName } from '../../account/flows/tierOptions.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { loadQuietly } from '../creditsRequest.ts'
 
 function tierLineOf(config: Fields) {

@@ -1,5 +1,5 @@
 import { type Fields, recordOf, textOf } from '../../../contract/fields.ts'
-import { callNative, hasNative } from '../../shell/nativeBridge.ts'
+import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { CreditsApi } from '../creditsRequest.ts'
 import type { RechargePack } from './packs.ts'

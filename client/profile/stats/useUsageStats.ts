@@ -3,7 +3,7 @@ import { fieldsOf, listOf, recordOf } from '../../../contract/fields.ts'
 import { usageStatsOf } from '../../../contract/usageStats.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { dayStart, localDate } from '../../kit/time.ts'
-import { checked } from '../../shell/requestTable.ts'
+import { checked } from '../../shell/requests/requestTable.ts'
 import { type LocalChats, mergeStats } from './usageStats.ts'
 
 const HISTORY_KEY = 'rerev_private_chat_'

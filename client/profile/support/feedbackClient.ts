@@ -1,7 +1,7 @@
 import { type FeedbackSubmission, feedbackItemOf } from '../../../contract/feedback.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { once } from '../../shell/requestTable.ts'
+import { once } from '../../shell/requests/requestTable.ts'
 
 const feedbackClient = {
   mine: once(() => ['GET', '/api/feedback/my']),

@@ -1,6 +1,6 @@
 import { type StarWallet, starWalletOf } from '../../../contract/coins.ts'
 import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { once } from '../../shell/requestTable.ts'
+import { once } from '../../shell/requests/requestTable.ts'
 
 /** Plain requests: no repeats and no toasts. Each answers the reply whatever its status. */
 export const walletClient = {

@@ -1,4 +1,4 @@
-import { callNative } from '../nativeBridge.ts'
+import { callNative } from '../native/nativeBridge.ts'
 
 const HIDDEN_MS = 40
 

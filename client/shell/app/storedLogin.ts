@@ -1,5 +1,5 @@
 import { deviceStorage } from '../../kit/storage.ts'
-import { isTokenExpired, tokenUserId } from '../loginTokens.ts'
+import { isTokenExpired, tokenUserId } from '../requests/loginTokens.ts'
 
 const LOGIN_LIFE = 720 * 3600_000
 

@@ -1,9 +1,9 @@
 import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
 import { tabStorage } from '../../kit/storage.ts'
-import { requestJson } from '../authFetch.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
-import { clearAuthKeys } from '../loginTokens.ts'
 import { showToast } from '../notices/notices.ts'
+import { requestJson } from '../requests/authFetch.ts'
+import { clearAuthKeys } from '../requests/loginTokens.ts'
 import type { Session } from '../steps.ts'
 import {
   isPhoneNumber,

@@ -1,7 +1,7 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { recordError } from '../errorLog.ts'
 import { showToast } from '../notices/notices.ts'
-import { Refusal } from '../replies.ts'
+import { Refusal } from '../requests/replies.ts'
 import { backupClient } from './backupClient.ts'
 import { readBackupPassword } from './backupPassword.ts'
 

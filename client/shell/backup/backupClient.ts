@@ -1,6 +1,6 @@
 import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { checked, json, slow } from '../requestTable.ts'
+import { checked, json, slow } from '../requests/requestTable.ts'
 import { exportLocalSettings } from './snapshot.ts'
 
 function backupReplyOf(reply: unknown) {

@@ -3,7 +3,7 @@ import { numberOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { askConfirm, askText, showToast } from '../notices/notices.ts'
-import { failureText } from '../replies.ts'
+import { failureText } from '../requests/replies.ts'
 import { backupClient } from './backupClient.ts'
 import { importLocalSettings } from './snapshot.ts'
 

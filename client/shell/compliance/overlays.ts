@@ -1,5 +1,5 @@
-import { setConsentOpener } from '../consentLog.ts'
 import { lazyOverlay, type Overlay } from '../overlays.ts'
+import { setConsentOpener } from './consentLog.ts'
 import { consentRequest, isAgeAsked, isReminderShown, openConsent } from './state.ts'
 
 // Not in a session step: the first screen may ask as soon as it is mounted

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
-import type { ConsentAnswer, ConsentText } from '../consentLog.ts'
 import { userStore } from '../stores/userStore.ts'
+import type { ConsentAnswer, ConsentText } from './consentLog.ts'
 
 interface ConsentRequest extends ConsentText {
   itemKey: string

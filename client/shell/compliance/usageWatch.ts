@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { apiClient } from '../apiClient.ts'
+import { apiClient } from '../requests/apiClient.ts'
 import { userStore } from '../stores/userStore.ts'
 import { isReminderShown } from './state.ts'
 

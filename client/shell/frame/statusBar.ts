@@ -1,5 +1,5 @@
 import { onMounted, onScopeDispose, watch } from 'vue'
-import { callNative } from '../nativeBridge.ts'
+import { callNative } from '../native/nativeBridge.ts'
 import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { applyTheme, syncDayNight } from '../theme/theme.ts'

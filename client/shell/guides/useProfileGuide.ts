@@ -1,8 +1,8 @@
 import { onMounted, reactive, ref } from 'vue'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { failureText } from '../replies.ts'
-import { checked } from '../requestTable.ts'
+import { failureText } from '../requests/replies.ts'
+import { checked } from '../requests/requestTable.ts'
 import { changeSettings } from '../settings.ts'
 import { userStore } from '../stores/userStore.ts'
 

@@ -1,7 +1,7 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { forgetAccount } from '../app/accountWipe.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
-import { saveAuthToken } from '../loginTokens.ts'
+import { saveAuthToken } from '../requests/loginTokens.ts'
 import { askAccount } from './accountCalls.ts'
 import { isOtherAccount } from './otherAccount.ts'
 

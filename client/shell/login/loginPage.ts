@@ -2,7 +2,7 @@ import { computed, type InjectionKey, onScopeDispose, provide, type Ref, reactiv
 import { injected } from '../../kit/injected.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
-import { failureText } from '../replies.ts'
+import { failureText } from '../requests/replies.ts'
 import { askAccount } from './accountCalls.ts'
 import { finishLogin, type LoggedIn, type NewLogin } from './finishLogin.ts'
 

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
 import { markLoginPending } from '../app/storedLogin.ts'
-import { hasNative } from '../nativeBridge.ts'
+import { hasNative } from '../native/nativeBridge.ts'
 import { askAccount } from './accountCalls.ts'
 import { carrierAnswer } from './carrierAnswer.ts'
 import type { NewLogin } from './finishLogin.ts'

@@ -1,6 +1,6 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { isLoginPending } from '../app/storedLogin.ts'
-import { tokenUserId } from '../loginTokens.ts'
+import { tokenUserId } from '../requests/loginTokens.ts'
 
 /** A name stands as a stamped record, or as bare text from earlier versions. */
 function storedName(key: string): unknown {

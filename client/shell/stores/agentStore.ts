@@ -4,7 +4,7 @@ import { recordOf } from '../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../contract/skill.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { authFetch, requestJson } from '../authFetch.ts'
+import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { favoritesStore } from './favourites.ts'
 
 /** Built-in characters that no list of agents shows. */

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { requestJson } from '../authFetch.ts'
 import { showToast } from '../notices/notices.ts'
+import { requestJson } from '../requests/authFetch.ts'
 
 const KEY = 'rerev_auto_read_agents'
 

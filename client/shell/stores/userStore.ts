@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { authFetch, type RequestOptions, requestJson } from '../authFetch.ts'
-import { authHeaders } from '../loginTokens.ts'
+import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
+import { authHeaders } from '../requests/loginTokens.ts'
 import { cachedFetch, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */

@@ -1,7 +1,7 @@
 import { optionalText } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
-import { callNative } from '../nativeBridge.ts'
+import { callNative } from '../native/nativeBridge.ts'
 import { dayOrNight, type SunTimes } from './dayNight.ts'
 import { type DayNight, lookOf } from './look.ts'
 import { defaultTheme, type ThemeRecord, themePresets } from './presets.ts'

@@ -2,7 +2,7 @@
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { updateCheckResultOf } from '../../../contract/updates.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
-import { callNative } from '../nativeBridge.ts'
+import { callNative } from '../native/nativeBridge.ts'
 
 export async function askForUpdate(signal?: AbortSignal) {
   const { version, update_url } = recordOf(await (await fetch('/api/app/version', { signal })).json())

@@ -1,5 +1,5 @@
 import { MINUTE_MS, sleep } from '../../kit/time.ts'
-import { callNative, hasNative } from '../nativeBridge.ts'
+import { callNative, hasNative } from '../native/nativeBridge.ts'
 import { showToast } from '../notices/notices.ts'
 import { askForUpdate, downloadProgress, encodedAddress, isSecureAddress } from './appPackage.ts'
 import { type UpdateInfo, updateState } from './updateState.ts'

@@ -3,9 +3,9 @@ import { type FrontendManifest, frontendManifestOf } from '../../../contract/upd
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
-import { requestJson } from '../authFetch.ts'
 import { showToast } from '../notices/notices.ts'
-import { slow } from '../requestTable.ts'
+import { requestJson } from '../requests/authFetch.ts'
+import { slow } from '../requests/requestTable.ts'
 import { updateState } from './updateState.ts'
 
 const LAST_CHECK = 'frontend_update_check_ts'

@@ -9,7 +9,7 @@ import type {
   StorySummary,
   StoryTurnRequest,
 } from '../../../contract/story.ts'
-import { useMessageWindow } from '../../conversation/chatkit/useMessageWindow.ts'
+import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
 import { collectionOf } from '../records.ts'
 import type { ChapterEndCard } from '../turns/foldEvent.ts'
 import type { OwnSkill } from './speakers.ts'

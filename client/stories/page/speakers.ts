@@ -1,7 +1,7 @@
 import type { ListedSkill } from '../../../contract/skill.ts'
 import type { CastMember } from '../../../contract/story.ts'
 import { cssUrl } from '../../kit/addresses.ts'
-import { at } from '../../shell/requestTable.ts'
+import { at } from '../../shell/requests/requestTable.ts'
 
 /** One of the user's own characters; a speaker of the same name borrows its avatar. */
 export interface OwnSkill {

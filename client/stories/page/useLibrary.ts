@@ -1,7 +1,7 @@
 // The lists that the story page loads: the user's stories, presets, own characters and the collection.
 import { listedSkillsOf } from '../../../contract/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { apiClient } from '../../shell/apiClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
 import { storyClient } from '../storyClient.ts'
 import type { StoryCore } from './pageState.ts'
 import { ownSkillsOf } from './speakers.ts'

@@ -15,7 +15,7 @@ beforeEach(() => {
 })
 
 async function visit(answers = {}, hasPassedDoor = true) {
-  await import('./PreviewBook.vue')
+  await import('./preview/PreviewBook.vue')
   if (hasPassedDoor) localStorage.setItem(GATE, 'yes')
   const service = fakeService({
     'GET /api/story/presets': { items: [{ id: 'ferry', title: '渡船' }] },

@@ -1,9 +1,9 @@
 // The requests of the story plaza. Writes are sent once: they create, or wait for a model.
 import { fieldsOf, listOf, optionalText, recordOf } from '../../../contract/fields.ts'
-import { at, checked } from '../../shell/requestTable.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 import { storyOf } from '../records.ts'
 import { slowOnce, storyPath } from '../storyClient.ts'
-import { uploadBook } from './shelves.ts'
+import { uploadBook } from './library/shelves.ts'
 
 const items = (reply: unknown) => listOf(recordOf(reply).items)
 

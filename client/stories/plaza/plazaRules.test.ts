@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { DAY_MS } from '../../kit/time.ts'
-import { freshForm, parsedFields, pastedFields, storyFlowOf, uploadOf } from './blankForm.ts'
+import { freshForm, parsedFields, pastedFields, storyFlowOf, uploadOf } from './blank/blankForm.ts'
 import { type FramedItem, frameAddress, framePicture } from './bookFrame.ts'
+import { fillShelves, isNewBook } from './library/shelves.ts'
 import { seedFanficBooks } from './seedBooks.ts'
-import { fillShelves, isNewBook } from './shelves.ts'
 
 test('uploads stand first, and one of an unknown kind nowhere', () => {
   const uploads = [

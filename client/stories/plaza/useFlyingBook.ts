@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { useTimeout } from '../../kit/useTimeout.ts'
-import { flightFrom, flightOrigin, screenBox } from './placement.ts'
-import type { Box } from './previewRules.ts'
+import { flightFrom, flightOrigin, screenBox } from './library/placement.ts'
+import type { Box } from './preview/previewRules.ts'
 
 const FLIGHT_MS = 640
 

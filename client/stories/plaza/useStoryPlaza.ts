@@ -3,14 +3,14 @@ import { useRouter } from 'vue-router'
 import { injected } from '../../kit/injected.ts'
 import { useNightLock } from '../useNightLock.ts'
 import { useTopBarHeight } from '../useTopBarHeight.ts'
-import { type BlankBookForm, freshForm } from './blankForm.ts'
+import { type BlankBookForm, freshForm } from './blank/blankForm.ts'
+import { useDoor } from './library/useDoor.ts'
+import { useShelves } from './library/useShelves.ts'
 import { playPageClose } from './pageSounds.ts'
 import type { ShelfBook, ShelfKind } from './shelfBook.ts'
 import { useBookLift } from './useBookLift.ts'
-import { useDoor } from './useDoor.ts'
 import { useFlyingBook } from './useFlyingBook.ts'
 import { useOpenBook } from './useOpenBook.ts'
-import { useShelves } from './useShelves.ts'
 
 function createStoryPlaza() {
   useNightLock('storyplaza')

@@ -8,7 +8,7 @@ import {
   storyProps,
 } from '../../../contract/story.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { Refusal, refusalText } from '../../shell/replies.ts'
+import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { storyClient } from '../storyClient.ts'
 

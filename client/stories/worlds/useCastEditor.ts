@@ -1,7 +1,7 @@
 // Renaming the people of the open story.
 import { reactive } from 'vue'
 import { showToast } from '../../shell/notices/notices.ts'
-import { refusalText } from '../../shell/replies.ts'
+import { refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { storyClient } from '../storyClient.ts'
 import { defaultAvatar, PLAIN_AVATAR, randomCastName } from './castNaming.ts'

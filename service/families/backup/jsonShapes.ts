@@ -2,8 +2,8 @@
 // client checks those itself.
 import * as v from 'valibot'
 import type { Life } from '../../simulation/lifeState.ts'
-import type { MessageExtras } from '../../store/messages.ts'
-import type { Snapshot, StoryBook } from '../../store/storyBook.ts'
+import type { MessageExtras } from '../../store/chats/messages.ts'
+import type { Snapshot, StoryBook } from '../../store/stories/storyBook.ts'
 
 const Text = v.string()
 const Texts = v.array(Text)

@@ -1,6 +1,6 @@
 import { createMiddleware } from 'hono/factory'
 import { Refusal } from '../../guards/refusal.ts'
-import { accounts } from '../../store/accounts.ts'
+import { accounts } from '../../store/accounts/accounts.ts'
 import type { Store } from '../../store/store.ts'
 
 /** Backup, restore, reset and deletion of one account wait for each other. Goes behind `loggedIn`, by `store.use`. */

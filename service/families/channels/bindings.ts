@@ -3,8 +3,8 @@ import { QQ_AGENT_PREFIX } from '../../../contract/channels.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { messengerStandIn } from '../../outside/messenger/standIn.ts'
 import type { Service } from '../../service.ts'
-import { type Channel, channels } from '../../store/channels.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { type Channel, channels } from '../../store/chats/channels.ts'
 import { replyWriter } from '../../writer/writer.ts'
 
 /** On WeChat an agent goes by its bare id, under which the client keeps its auto-read setting. */

@@ -1,7 +1,7 @@
 import { PANEL_WORD, panelCommands } from '../../../contract/channels.ts'
 import type { Service } from '../../service.ts'
-import { type Channel, channels } from '../../store/channels.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { type Channel, channels } from '../../store/chats/channels.ts'
 import { bindings, canSpeak, speaks } from './bindings.ts'
 
 /** A panel that the user walks away from closes, so that it doesn't swallow a later message. */

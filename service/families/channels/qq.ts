@@ -12,7 +12,7 @@ import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
-import { channels } from '../../store/channels.ts'
+import { channels } from '../../store/chats/channels.ts'
 import { READING_PRICE } from '../voice/speechMeter.ts'
 import { bindings, slugOf, speaks } from './bindings.ts'
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillMessage, SkillSendReply } from '../../../contract/chat.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
-import { appSettings } from '../../store/appSettings.ts'
-import { characterPictures } from '../../store/characterPictures.ts'
-import { credits } from '../../store/credits.ts'
-import { messages } from '../../store/messages.ts'
-import { skills } from '../../store/skills.ts'
-import { turns } from '../../store/turns.ts'
+import { appSettings } from '../../store/accounts/appSettings.ts'
+import { characterPictures } from '../../store/characters/characterPictures.ts'
+import { skills } from '../../store/characters/skills.ts'
+import { messages } from '../../store/chats/messages.ts'
+import { turns } from '../../store/chats/turns.ts'
+import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 
 const hour = 3600_000

@@ -1,6 +1,6 @@
-import type { StoredCharacter } from '../../store/characters.ts'
+import type { StoredCharacter } from '../../store/characters/characters.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { localTime } from '../../store/localTime.ts'
-import { messages } from '../../store/messages.ts'
 import type { Store } from '../../store/store.ts'
 import { previewOf } from '../../writer/markup.ts'
 

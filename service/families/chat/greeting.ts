@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
+import { characters } from '../../store/characters/characters.ts'
 import { initiative } from './initiative.ts'
 
 const Greeted = v.object({ slug: v.pipe(v.string(), v.maxLength(200)) })

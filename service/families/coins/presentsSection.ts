@@ -1,7 +1,7 @@
 import type { Service } from '../../service.ts'
-import { characterRows } from '../../store/characterRows.ts'
+import { characterRows } from '../../store/characters/characterRows.ts'
+import { presents } from '../../store/chats/presents.ts'
 import { localDay } from '../../store/localTime.ts'
-import { presents } from '../../store/presents.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 
 const REMEMBERED = 5

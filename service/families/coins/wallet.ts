@@ -6,9 +6,9 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
-import { starWallets } from '../../store/starWallets.ts'
-import { usage } from '../../store/usage.ts'
+import { usage } from '../../store/accounts/usage.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { starWallets } from '../../store/money/starWallets.ts'
 import { giving, withNote } from './giving.ts'
 
 const LONGEST_LOG = 500

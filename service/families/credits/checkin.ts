@@ -9,8 +9,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { checkins } from '../../store/checkins.ts'
 import { localDay } from '../../store/localTime.ts'
+import { checkins } from '../../store/money/checkins.ts'
 import { DAY_MS } from '../../time.ts'
 
 /** Dates are read as UTC, where every day has the same length. */

@@ -3,9 +3,9 @@ import { inviteRewards } from '../../../contract/credits.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { credits } from '../../store/credits.ts'
-import { invitations } from '../../store/invitations.ts'
 import { localTime } from '../../store/localTime.ts'
+import { credits } from '../../store/money/credits.ts'
+import { invitations } from '../../store/money/invitations.ts'
 
 /** Whose code was typed at a registration; undefined when none was. A wrong one refuses, so that it can be corrected. */
 export function inviterOf({ store }: Service, typed: string, registering?: number) {

@@ -4,9 +4,9 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { checkins } from '../../store/checkins.ts'
+import { profiles } from '../../store/accounts/profiles.ts'
 import { localDay } from '../../store/localTime.ts'
-import { profiles } from '../../store/profiles.ts'
+import { checkins } from '../../store/money/checkins.ts'
 import { DAY_MS } from '../../time.ts'
 
 /** The first claim has to come within this time of opening the account; the others may come at any time. */

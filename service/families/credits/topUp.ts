@@ -9,7 +9,7 @@ import { paidWork } from '../../money/paidWork.ts'
 import { paymentProvider } from '../../outside/payment.ts'
 import type { Service } from '../../service.ts'
 import { localTime } from '../../store/localTime.ts'
-import { paymentOrders } from '../../store/paymentOrders.ts'
+import { paymentOrders } from '../../store/money/paymentOrders.ts'
 
 const LISTED_ORDERS = 100
 

@@ -4,7 +4,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { downloadedGames } from '../../store/downloadedGames.ts'
+import { downloadedGames } from '../../store/games/downloadedGames.ts'
 import { fetchPage, readOffers } from './catalogue.ts'
 
 const Choice = v.object({ game_id: v.string() })

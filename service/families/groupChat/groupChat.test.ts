@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { GroupChatStreamEvent } from '../../../contract/groupChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
-import { agents } from '../../store/agents.ts'
-import { credits } from '../../store/credits.ts'
+import { agents } from '../../store/characters/agents.ts'
+import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 
 const members = [

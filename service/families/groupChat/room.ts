@@ -1,6 +1,6 @@
 import { pick } from '../../random.ts'
 import type { Service } from '../../service.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { followUp } from '../../writer/builtIn/builtIn.ts'
 import type { Line, Scene } from '../../writer/scene.ts'
 import type { WritingOptions } from '../../writer/writer.ts'

@@ -1,5 +1,5 @@
 // Who speaks in a group, and in which order.
-import type { StoredCharacter } from '../../store/characters.ts'
+import type { StoredCharacter } from '../../store/characters/characters.ts'
 import type { History } from './requests.ts'
 
 /** Every answer is paid for, so a large group doesn't answer as a whole. */

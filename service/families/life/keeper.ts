@@ -16,9 +16,9 @@ import type { Life } from '../../simulation/lifeState.ts'
 import { liveDay, loggedBy, worldTime } from '../../simulation/liveDay.ts'
 import { type ReceivedPresent, withPresent } from '../../simulation/present.ts'
 import { decide } from '../../simulation/turnings.ts'
-import { bonds } from '../../store/bonds.ts'
-import { lifeDrafts, WORLD } from '../../store/lifeDrafts.ts'
-import { type LifeRow, lives } from '../../store/lives.ts'
+import { bonds } from '../../store/characters/bonds.ts'
+import { lifeDrafts, WORLD } from '../../store/life/lifeDrafts.ts'
+import { type LifeRow, lives } from '../../store/life/lives.ts'
 import { localDay } from '../../store/localTime.ts'
 
 /** What a life costs at its start, and each further day. */

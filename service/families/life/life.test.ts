@@ -7,7 +7,7 @@ import { seedLife } from '../../seeds/life.ts'
 import { beginLife } from '../../simulation/beginLife.ts'
 import { festivalsOn } from '../../simulation/days.ts'
 import { liveDay } from '../../simulation/liveDay.ts'
-import { credits } from '../../store/credits.ts'
+import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 
 const day = 86_400_000

@@ -1,5 +1,5 @@
 import type { LifeProfile } from '../../../contract/life.ts'
-import type { StoredCharacter } from '../../store/characterRecord.ts'
+import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 
 const isGiven = (value: unknown) => (typeof value === 'string' ? value.trim() !== '' : value != null)
 

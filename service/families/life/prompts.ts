@@ -1,5 +1,5 @@
 import type { Life } from '../../simulation/lifeState.ts'
-import type { StoredCharacter } from '../../store/characterRecord.ts'
+import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 
 const MOST_PERSONA = 6000
 

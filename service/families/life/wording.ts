@@ -7,9 +7,9 @@ import type { Service } from '../../service.ts'
 import type { Life } from '../../simulation/lifeState.ts'
 import { liveDay } from '../../simulation/liveDay.ts'
 import { withDayWording, withWorld } from '../../simulation/wordings.ts'
-import { characters } from '../../store/characters.ts'
-import { type LifeDraft, lifeDrafts, WORLD } from '../../store/lifeDrafts.ts'
-import { lives } from '../../store/lives.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { type LifeDraft, lifeDrafts, WORLD } from '../../store/life/lifeDrafts.ts'
+import { lives } from '../../store/life/lives.ts'
 import { dayPrompt, voicePrompt, worldPrompt } from './prompts.ts'
 
 const CHECK_MS = 2000

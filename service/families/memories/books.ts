@@ -1,10 +1,10 @@
 // The memory books, as the page lists them and as prompts get them. Both read the same rows, so they cannot disagree.
 import type { AgentMemory, UserMemory } from '../../../contract/memories.ts'
 import type { Service } from '../../service.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
-import { type Fact, facts, type SharedFact } from '../../store/facts.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { type Fact, facts, type SharedFact } from '../../store/chats/facts.ts'
+import { digestOf, entriesOfMemory, entryOfLine, memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { localTime } from '../../store/localTime.ts'
-import { digestOf, entriesOfMemory, entryOfLine, memoryBooks } from '../../store/memoryBooks.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { factLabels } from '../../writer/prompt.ts'

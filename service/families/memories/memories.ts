@@ -5,8 +5,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
-import { memoryBooks } from '../../store/memoryBooks.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { books, noteNumber } from './books.ts'
 
 const Filter = v.object({

@@ -1,9 +1,9 @@
 import { momentsVisibleDays } from '../../../contract/moments.ts'
 import { officialSlug } from '../../seeds/people.ts'
 import type { Service } from '../../service.ts'
-import { bonds } from '../../store/bonds.ts'
-import type { StoredCharacter } from '../../store/characters.ts'
-import { type CutOffs, momentPosts, type PostRow } from '../../store/momentPosts.ts'
+import { bonds } from '../../store/characters/bonds.ts'
+import type { StoredCharacter } from '../../store/characters/characters.ts'
+import { type CutOffs, momentPosts, type PostRow } from '../../store/life/momentPosts.ts'
 import { DAY_MS } from '../../time.ts'
 
 /** Who may see which post. */

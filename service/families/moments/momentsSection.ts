@@ -1,8 +1,8 @@
 import type { Service } from '../../service.ts'
-import { characterRows } from '../../store/characterRows.ts'
+import { characterRows } from '../../store/characters/characterRows.ts'
+import { momentPosts, type PostRow } from '../../store/life/momentPosts.ts'
+import { momentSwitches } from '../../store/life/momentSwitches.ts'
 import { localTime } from '../../store/localTime.ts'
-import { momentPosts, type PostRow } from '../../store/momentPosts.ts'
-import { momentSwitches } from '../../store/momentSwitches.ts'
 import { DAY_MS } from '../../time.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 

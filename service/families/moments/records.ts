@@ -8,11 +8,11 @@ import {
 } from '../../../contract/moments.ts'
 import type { Service } from '../../service.ts'
 import type { Life } from '../../simulation/lifeState.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
-import { lives } from '../../store/lives.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { lives } from '../../store/life/lives.ts'
+import type { FullPost } from '../../store/life/momentPosts.ts'
+import { momentSwitches } from '../../store/life/momentSwitches.ts'
 import { localTime } from '../../store/localTime.ts'
-import type { FullPost } from '../../store/momentPosts.ts'
-import { momentSwitches } from '../../store/momentSwitches.ts'
 import { DAY_MS } from '../../time.ts'
 
 /** An inline picture would be repeated in every post, so it gets an address. */

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { plazaRoles, type StoredRole } from '../../store/plazaRoles.ts'
+import { plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
 import { secrets } from '../../store/secrets.ts'
 
 /**

@@ -12,7 +12,7 @@ import {
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { type Listing, plazaRoles, type StoredRole } from '../../store/plazaRoles.ts'
+import { type Listing, plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
 import { presets } from '../voice/presets.ts'
 import { speaker } from '../voice/speaker.ts'
 import { roleAccess } from './access.ts'

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import type { PlazaRoleData } from '../../../contract/plaza.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
-import type { Listing, Review } from '../../store/plazaRoles.ts'
+import type { Listing, Review } from '../../store/characters/plazaRoles.ts'
 import { isForbidden } from '../safety/forbidden.ts'
 
 const wordLists: [words: RegExp, review: Review][] = [

@@ -8,7 +8,7 @@ import {
 import { Refusal } from '../../guards/refusal.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import type { Service } from '../../service.ts'
-import { plazaRoles } from '../../store/plazaRoles.ts'
+import { plazaRoles } from '../../store/characters/plazaRoles.ts'
 
 const UPLOADS = 'plaza'
 const UPLOADS_KEPT_MS = 3600_000

@@ -3,7 +3,7 @@ import { speakLocally } from '../../engines/localVoice.ts'
 import type { ObjectMaker } from '../../outside/storage.ts'
 import { portraitSvg } from '../../portraits/portrait.ts'
 import type { Service } from '../../service.ts'
-import { plazaRoles } from '../../store/plazaRoles.ts'
+import { plazaRoles } from '../../store/characters/plazaRoles.ts'
 import { speaker } from '../voice/speaker.ts'
 
 const PORTRAIT_SIZE = 720

@@ -2,8 +2,8 @@ import type { Agent } from '../../../contract/agent.ts'
 import { TRIAL_LINES, TRIAL_PREFIX } from '../../../contract/plaza.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
+import { plazaRoles } from '../../store/characters/plazaRoles.ts'
 import { localDay } from '../../store/localTime.ts'
-import { plazaRoles } from '../../store/plazaRoles.ts'
 import { roleAccess } from './access.ts'
 
 export interface TrialLine {

@@ -1,6 +1,6 @@
 import type { Service } from '../../service.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
-import { facts } from '../../store/facts.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { facts } from '../../store/chats/facts.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'

@@ -3,8 +3,8 @@ import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
+import { userWeather } from '../../store/accounts/userWeather.ts'
 import { localDay } from '../../store/localTime.ts'
-import { userWeather } from '../../store/userWeather.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 
 const Words = v.pipe(v.string(), v.maxLength(100))

@@ -3,9 +3,9 @@ import type { ProactiveStatus, RecurringTask, ScheduledTask } from '../../../con
 import { createApp } from '../../app.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { scheduler } from '../../scheduler.ts'
-import { characters } from '../../store/characters.ts'
-import { credits } from '../../store/credits.ts'
-import { messages } from '../../store/messages.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { messages } from '../../store/chats/messages.ts'
+import { credits } from '../../store/money/credits.ts'
 import { Store } from '../../store/store.ts'
 import { testService } from '../../testService.ts'
 

@@ -1,7 +1,7 @@
 import type { SafetyIntervention } from '../../../contract/chat.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { type Ban, safetyRecords } from '../../store/safety.ts'
+import { type Ban, safetyRecords } from '../../store/chats/safety.ts'
 import { DAY_MS } from '../../time.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { isForbidden } from './forbidden.ts'

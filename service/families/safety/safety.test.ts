@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { credits } from '../../store/credits.ts'
-import { messages } from '../../store/messages.ts'
-import { skills } from '../../store/skills.ts'
+import { skills } from '../../store/characters/skills.ts'
+import { messages } from '../../store/chats/messages.ts'
+import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 import { isForbidden } from './forbidden.ts'
 

@@ -4,7 +4,7 @@ import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { safetyRecords } from '../../store/safety.ts'
+import { safetyRecords } from '../../store/chats/safety.ts'
 import { chatBans } from './chatBans.ts'
 
 const Report = v.object({

@@ -4,7 +4,7 @@ import type { ServerProfile, StartupData } from '../../../contract/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { type FullProfile, profiles } from '../../store/profiles.ts'
+import { type FullProfile, profiles } from '../../store/accounts/profiles.ts'
 import { ProfileFields } from '../user/profile.ts'
 
 const Name = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(20)))

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { rateLimit } from '../../guards/limits.ts'
 import { sendText } from '../../outside/outbox.ts'
 import type { Service } from '../../service.ts'
-import { codes as sentCodes } from '../../store/codes.ts'
+import { codes as sentCodes } from '../../store/accounts/codes.ts'
 import { Email, Phone, readEntries } from './entries.ts'
 
 const ByPhone = v.object({ phone: Phone })

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { consents } from '../../store/consents.ts'
+import { consents } from '../../store/accounts/consents.ts'
 
 const Text = v.pipe(v.string(), v.maxLength(200))
 const Consent = v.object({

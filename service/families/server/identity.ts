@@ -10,7 +10,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { identities } from '../../store/identities.ts'
+import { identities } from '../../store/accounts/identities.ts'
 import { localTime } from '../../store/localTime.ts'
 
 const Claim = v.object({

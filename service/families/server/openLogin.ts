@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import type { LoginReply } from '../../../contract/account.ts'
 import { beginLogin } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
-import type { Account } from '../../store/accounts.ts'
+import type { Account } from '../../store/accounts/accounts.ts'
 
 /** Every login method ends here. The refresh token never leaves the service: the login cookie takes its place. */
 export async function openLogin(

@@ -1,6 +1,6 @@
 import type { PaidServiceKind } from '../../../contract/paidServices.ts'
 import type { Service } from '../../service.ts'
-import { lives } from '../../store/lives.ts'
+import { lives } from '../../store/life/lives.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { momentPlans } from '../moments/plans.ts'
 import { proactivePlans } from '../proactive/plans.ts'

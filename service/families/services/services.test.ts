@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { agents } from '../../store/agents.ts'
+import { agents } from '../../store/characters/agents.ts'
 import { testService } from '../../testService.ts'
 
 test('a sweep closes only the services of characters that are gone, and a stop only the one it names', async () => {

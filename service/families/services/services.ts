@@ -4,9 +4,9 @@ import { dailyPrices, type PaidServiceItem, paidServiceKinds } from '../../../co
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
+import { serviceSweeps } from '../../store/accounts/serviceSweeps.ts'
+import { characters } from '../../store/characters/characters.ts'
 import { localTime } from '../../store/localTime.ts'
-import { serviceSweeps } from '../../store/serviceSweeps.ts'
 import { paidServices } from './paidServices.ts'
 
 const Stop = v.object({

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { storedKeyMark } from '../../../contract/settings.ts'
-import { appSettings } from '../../store/appSettings.ts'
+import { appSettings } from '../../store/accounts/appSettings.ts'
 import { developerLogin, testService } from '../../testService.ts'
 
 const model = {

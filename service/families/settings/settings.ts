@@ -7,7 +7,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { developerGate } from '../../guards/developer.ts'
 import type { Service } from '../../service.ts'
-import { appSettings } from '../../store/appSettings.ts'
+import { appSettings } from '../../store/accounts/appSettings.ts'
 import { storedKeyFor, withoutKeys, withStoredKeys } from './modelKeys.ts'
 import { testModel } from './testModel.ts'
 

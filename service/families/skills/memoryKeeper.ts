@@ -1,9 +1,9 @@
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
-import { characters, type StoredCharacter } from '../../store/characters.ts'
-import { facts } from '../../store/facts.ts'
-import { memoryBooks } from '../../store/memoryBooks.ts'
-import { messages } from '../../store/messages.ts'
+import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { facts } from '../../store/chats/facts.ts'
+import { memoryBooks } from '../../store/chats/memoryBooks.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
-import type { SkillFields } from '../../store/skills.ts'
+import type { SkillFields } from '../../store/characters/skills.ts'
 import { typedAge } from '../typedAge.ts'
 
 const text = (most: number) => v.pipe(v.string(), v.maxLength(most))

@@ -1,7 +1,7 @@
 import type { VoiceSetting } from '../../../contract/agent.ts'
 import type { ListedSkill, Skill, SkillProfile } from '../../../contract/skill.ts'
-import type { ListedRow, StoredSkill } from '../../store/skills.ts'
-import { stampOf } from '../../store/stamps.ts'
+import type { ListedRow, StoredSkill } from '../../store/characters/skills.ts'
+import { stampOf } from '../../store/chats/stamps.ts'
 import { previewOf } from '../../writer/markup.ts'
 
 /** What clients may read and edit of a character; its persona and memory have paths of their own. */

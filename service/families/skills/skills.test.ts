@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ListedSkill, Skill } from '../../../contract/skill.ts'
 import { seedCharacters } from '../../seeds/characters.ts'
 import { officialSlug } from '../../seeds/people.ts'
-import { appSettings } from '../../store/appSettings.ts'
+import { appSettings } from '../../store/accounts/appSettings.ts'
 import { testService } from '../../testService.ts'
 
 const png = Buffer.from(

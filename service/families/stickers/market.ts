@@ -4,7 +4,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { recentStickers } from '../../store/recentStickers.ts'
+import { recentStickers } from '../../store/chats/recentStickers.ts'
 import { findSticker, packs } from './packs.ts'
 
 const MOST_RECENT = 30

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { testPeer } from '../../engines/testPeer.ts'
-import { skills } from '../../store/skills.ts'
+import { skills } from '../../store/characters/skills.ts'
 import { testService } from '../../testService.ts'
 
 const png = new Uint8Array(

@@ -1,6 +1,6 @@
 import { type StoryProp, storyProps, type Verdict, verdictLabels } from '../../../contract/story.ts'
 import { pick } from '../../random.ts'
-import type { ChapterOutline, Play, StoryBook } from '../../store/storyBook.ts'
+import type { ChapterOutline, Play, StoryBook } from '../../store/stories/storyBook.ts'
 import { addProp, chapterOf, entry, factsOf, withCast } from './book.ts'
 import type { Outcome, Turn } from './turn.ts'
 

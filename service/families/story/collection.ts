@@ -5,8 +5,8 @@ import { type StoryCollection, type Verdict, verdicts } from '../../../contract/
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { mementos, stories } from '../../store/stories.ts'
-import type { StoryBook } from '../../store/storyBook.ts'
+import { mementos, stories } from '../../store/stories/stories.ts'
+import type { StoryBook } from '../../store/stories/storyBook.ts'
 
 const words = (most: number) => v.optional(v.pipe(v.string(), v.maxLength(most)), '')
 const place = { story: words(100), ch: v.pipe(v.number(), v.safeInteger(), v.minValue(0)) }

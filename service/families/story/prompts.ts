@@ -1,6 +1,6 @@
 import type { NarrationLength, StoryTurn } from '../../../contract/story.ts'
 import type { ModelMessage } from '../../engines/engines.ts'
-import type { StoryBook } from '../../store/storyBook.ts'
+import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { chapterOf } from './book.ts'
 import type { Turn } from './turn.ts'
 import { nextFact } from './turnRules.ts'

@@ -1,6 +1,6 @@
 // The rules of a possession room: the player reaches the truth layer by layer, through the people who know it.
 import type { GodState, StoryTurnRequest, Verdict } from '../../../contract/story.ts'
-import type { StoryBook } from '../../store/storyBook.ts'
+import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { filledLines } from '../../text.ts'
 import { entry, namesOf, withCast } from './book.ts'
 import type { Outcome, Turn } from './turn.ts'

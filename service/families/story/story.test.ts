@@ -3,7 +3,7 @@ import type { StoryCheckpoint, StoryRecord, StoryStreamEvent } from '../../../co
 import { testPeer } from '../../engines/testPeer.ts'
 import { presets } from '../../seeds/stories/presets.ts'
 import { rooms } from '../../seeds/stories/rooms.ts'
-import { credits } from '../../store/credits.ts'
+import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 
 async function begin(path: string, body: object, environment = {}) {

@@ -7,7 +7,7 @@ import type {
   StoryTurn,
   StoryTurnRequest,
 } from '../../../contract/story.ts'
-import type { StoryBook } from '../../store/storyBook.ts'
+import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { entry } from './book.ts'
 import { cut, filled, texts } from './modelFields.ts'
 

@@ -12,7 +12,7 @@ import { pictureKind } from '../../guards/pictures.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { feedback as records } from '../../store/feedback.ts'
+import { feedback as records } from '../../store/accounts/feedback.ts'
 import { localTime } from '../../store/localTime.ts'
 import { noPicture } from '../image/uploadedPicture.ts'
 

@@ -2,7 +2,7 @@
 import type * as v from 'valibot'
 import type { AiGameChoice } from '../../../contract/textGames.ts'
 import { Refusal } from '../../guards/refusal.ts'
-import type { GameResult } from '../../store/textGames.ts'
+import type { GameResult } from '../../store/games/textGames.ts'
 
 export interface Message {
   type: 'chat' | 'soup' | 'sys' | 'clue' | 'config' | 'node' | 'event' | 'result'

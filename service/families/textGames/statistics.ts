@@ -1,8 +1,8 @@
 import { type AiGameStats, textGames } from '../../../contract/textGames.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { type GameResult, textGameRecords } from '../../store/games/textGames.ts'
 import { localTime } from '../../store/localTime.ts'
-import { type GameResult, textGameRecords } from '../../store/textGames.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 
 const HISTORY_LENGTH = 20

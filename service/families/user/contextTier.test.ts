@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { agents } from '../../store/agents.ts'
-import { characters } from '../../store/characters.ts'
-import { messages } from '../../store/messages.ts'
+import { agents } from '../../store/characters/agents.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { testService } from '../../testService.ts'
 
 test("a character's tier can be set and dropped, and goes with the character", async () => {

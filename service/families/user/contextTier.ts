@@ -5,8 +5,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
-import { contextTiers } from '../../store/contextTiers.ts'
+import { contextTiers } from '../../store/accounts/contextTiers.ts'
+import { characters } from '../../store/characters/characters.ts'
 
 /** "None" comes as null or as an empty text. */
 const Choice = v.object({

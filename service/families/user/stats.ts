@@ -1,8 +1,8 @@
 import { sumOfRows, type UsageStats } from '../../../contract/usageStats.ts'
 import type { Service } from '../../service.ts'
-import { characters } from '../../store/characters.ts'
-import { credits } from '../../store/credits.ts'
-import { messageCounts } from '../../store/messageCounts.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { messageCounts } from '../../store/chats/messageCounts.ts'
+import { credits } from '../../store/money/credits.ts'
 import { dayStart } from '../../time.ts'
 
 /** Skill characters only: the client keeps the private chats with agents, and adds those itself. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { credits } from '../../store/credits.ts'
+import { credits } from '../../store/money/credits.ts'
 import { developerLogin, testService } from '../../testService.ts'
 
 const png = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3])

@@ -2,7 +2,7 @@ import { CLONED_SPEECH, defaultVoice } from '../../../contract/speech.ts'
 import { engines, type Sound } from '../../engines/engines.ts'
 import { speakLocally } from '../../engines/localVoice.ts'
 import type { Service } from '../../service.ts'
-import { voices } from '../../store/voices.ts'
+import { voices } from '../../store/characters/voices.ts'
 import { presets, type Voice } from './presets.ts'
 
 /** The local rate that equals a speech model's speed of 1. */

@@ -4,7 +4,7 @@ import { wavOf } from '../../../contract/wav.ts'
 import { clausesOf, SAMPLE_RATE, speakLocally } from '../../engines/localVoice.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { paidWork } from '../../money/paidWork.ts'
-import { skills } from '../../store/skills.ts'
+import { skills } from '../../store/characters/skills.ts'
 import { testService } from '../../testService.ts'
 import { presets } from './presets.ts'
 

@@ -6,7 +6,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
-import { usage } from '../../store/usage.ts'
+import { usage } from '../../store/accounts/usage.ts'
 import { speaker } from './speaker.ts'
 import { speechFields, uploadedSound } from './speechForms.ts'
 

@@ -1,5 +1,5 @@
 import type { Sound } from '../../engines/engines.ts'
-import type { StoredCharacter } from '../../store/characters.ts'
+import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { files } from '../../store/files.ts'
 import type { Store } from '../../store/store.ts'
 import { fileAddress } from '../files.ts'

@@ -3,8 +3,8 @@ import { Refusal } from '../../guards/refusal.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { type Activity, type ActivityOf, activities } from '../../store/activities.ts'
-import { activityDraws } from '../../store/activityDraws.ts'
+import { type Activity, type ActivityOf, activities } from '../../store/activities/activities.ts'
+import { activityDraws } from '../../store/activities/activityDraws.ts'
 import { localDay } from '../../store/localTime.ts'
 
 export interface ActivityEnv {

@@ -6,7 +6,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { activityClaims } from '../../store/activityClaims.ts'
+import { activityClaims } from '../../store/activities/activityClaims.ts'
 import { type ActivityEnv, activityBooks } from './books.ts'
 
 const SIGN_IN = 'card-signin'

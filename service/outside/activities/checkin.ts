@@ -3,7 +3,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { activityClaims } from '../../store/activityClaims.ts'
+import { activityClaims } from '../../store/activities/activityClaims.ts'
 import { type ActivityEnv, activityBooks } from './books.ts'
 
 const subjectOf = (activity: string) => `checkin:${activity}`

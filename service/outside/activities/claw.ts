@@ -6,9 +6,9 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import type { ActivityOf } from '../../store/activities.ts'
-import { type ClawPlayer, clawPlayers } from '../../store/clawPlayers.ts'
-import { usage } from '../../store/usage.ts'
+import { usage } from '../../store/accounts/usage.ts'
+import type { ActivityOf } from '../../store/activities/activities.ts'
+import { type ClawPlayer, clawPlayers } from '../../store/activities/clawPlayers.ts'
 import { type ActivityEnv, activityBooks, drawIndex } from './books.ts'
 
 type Machine = ActivityOf<'claw'>

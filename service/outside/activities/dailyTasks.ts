@@ -6,8 +6,8 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { activityClaims } from '../../store/activityClaims.ts'
-import { chatKinds, type UsageKind, usage } from '../../store/usage.ts'
+import { chatKinds, type UsageKind, usage } from '../../store/accounts/usage.ts'
+import { activityClaims } from '../../store/activities/activityClaims.ts'
 import { type ActivityEnv, activityBooks } from './books.ts'
 
 /** A claim rests on what the service itself has seen, never on what the client reports. */

@@ -3,8 +3,8 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import type { ActivityOf } from '../../store/activities.ts'
-import { activityDraws } from '../../store/activityDraws.ts'
+import type { ActivityOf } from '../../store/activities/activities.ts'
+import { activityDraws } from '../../store/activities/activityDraws.ts'
 import { type ActivityEnv, activityBooks, drawIndex } from './books.ts'
 
 type DrawActivity = ActivityOf<'lottery' | 'grid'>

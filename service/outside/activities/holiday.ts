@@ -4,8 +4,8 @@ import { Refusal } from '../../guards/refusal.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { activityClaims } from '../../store/activityClaims.ts'
-import { chatKinds, usage } from '../../store/usage.ts'
+import { chatKinds, usage } from '../../store/accounts/usage.ts'
+import { activityClaims } from '../../store/activities/activityClaims.ts'
 import { type ActivityEnv, activityBooks, timeStatusOf } from './books.ts'
 
 const subjectOf = (activity: string) => `holiday:${activity}`

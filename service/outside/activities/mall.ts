@@ -7,8 +7,8 @@ import { Refusal } from '../../guards/refusal.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { mallGoods, type StoredGoods } from '../../store/mallGoods.ts'
-import { starWallets } from '../../store/starWallets.ts'
+import { mallGoods, type StoredGoods } from '../../store/activities/mallGoods.ts'
+import { starWallets } from '../../store/money/starWallets.ts'
 import type { ActivityEnv } from './books.ts'
 
 const Exchange = v.object({ goods_id: v.number(), count: v.optional(v.literal(1)) })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { html, raw } from 'hono/html'
 import type { ChannelKind } from '../../../contract/channels.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
-import type { MessengerLine } from '../../store/messengerChats.ts'
+import type { MessengerLine } from '../../store/chats/messengerChats.ts'
 import type { PendingLogin } from './standIn.ts'
 
 const titles = { wechat: '模拟微信', qq: '模拟 QQ' }

@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { messengerAddress } from '../../../contract/channels.ts'
 import type { Service } from '../../service.ts'
-import { type MessengerChat, messengerChats } from '../../store/messengerChats.ts'
+import { type MessengerChat, messengerChats } from '../../store/chats/messengerChats.ts'
 import type { Store } from '../../store/store.ts'
 import type { LoginRequest, Messenger, MessengerListener, ScanPhase } from './messenger.ts'
 

@@ -1,6 +1,6 @@
 import type { Service } from '../../service.ts'
-import { type Activity, activities } from '../../store/activities.ts'
-import { mallGoods } from '../../store/mallGoods.ts'
+import { type Activity, activities } from '../../store/activities/activities.ts'
+import { mallGoods } from '../../store/activities/mallGoods.ts'
 import { clawMachines } from './clawMachines.ts'
 import { grid, wheel } from './draws.ts'
 import { goods } from './goods.ts'

@@ -1,4 +1,4 @@
-import type { StoredGoods } from '../../store/mallGoods.ts'
+import type { StoredGoods } from '../../store/activities/mallGoods.ts'
 
 type Goods = Omit<StoredGoods, 'id'>
 

@@ -1,5 +1,5 @@
 // The words from which a story is told when no text model is configured.
-import type { Outline } from '../../store/storyBook.ts'
+import type { Outline } from '../../store/stories/storyBook.ts'
 import { chapter, endings } from './script.ts'
 
 export const phrases = {

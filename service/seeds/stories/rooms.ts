@@ -1,4 +1,4 @@
-import type { Outline } from '../../store/storyBook.ts'
+import type { Outline } from '../../store/stories/storyBook.ts'
 import { endings, person, type Script } from './script.ts'
 
 /** Each layer of the truth is known to one cast member. */

@@ -1,5 +1,5 @@
 import type { CastMember, StoryWorld, Verdict } from '../../../contract/story.ts'
-import type { ChapterOutline, Outline } from '../../store/storyBook.ts'
+import type { ChapterOutline, Outline } from '../../store/stories/storyBook.ts'
 
 /** A story that comes with the service: a preset or a possession room. */
 export interface Script {

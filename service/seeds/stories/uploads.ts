@@ -1,5 +1,5 @@
 import type { Service } from '../../service.ts'
-import { storyUploads, type UploadDetails } from '../../store/storyUploads.ts'
+import { storyUploads, type UploadDetails } from '../../store/stories/storyUploads.ts'
 
 const firstUploads: (Omit<UploadDetails, 'ambient_seed'> & { content: string })[] = [
   {

@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
-import { freeServiceTables } from '../tableRules.ts'
 import { keyOf, type Row } from './archivedTables.ts'
+import { freeServiceTables } from './tableRules.ts'
 
 /** The backup's rows of a daily service, free only for the characters that have it for free here. */
 function withOwnFreeServices(store: Store, account: number, table: string, rowsOf: Map<string, Row[]>) {

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../contract/fields.ts'
 import { type AccountTable, type ForeignKey, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
-import { neverRestored } from '../tableRules.ts'
+import { neverRestored } from './tableRules.ts'
 
 export type Value = string | number | Uint8Array | null
 export type Row = Record<string, Value>

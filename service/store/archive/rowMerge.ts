@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type ForeignKey, quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
-import { settingTables } from '../tableRules.ts'
 import {
   type ArchivedTable,
   archivedTables,
@@ -12,6 +11,7 @@ import {
   type Value,
   valuesOf,
 } from './archivedTables.ts'
+import { settingTables } from './tableRules.ts'
 
 export interface MergeTarget {
   account: number

@@ -26,7 +26,7 @@ create trigger file_removed after delete on file begin
   insert into removed_file values (old.account_id, old.id);
 end;
 
--- Type and size follow when the bytes are moved: see store/legacyPictures.ts
+-- Type and size follow when the bytes are moved: see store/characters/legacyPictures.ts
 insert or ignore into character (account_id, key, created_at, updated_at)
   select account_id, character_id, created_at, created_at from picture;
 insert into file

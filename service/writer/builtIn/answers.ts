@@ -1,4 +1,4 @@
-import type { FactKind } from '../../store/facts.ts'
+import type { FactKind } from '../../store/chats/facts.ts'
 import type { ReplyContext } from './context.ts'
 import { echoOf } from './echo.ts'
 import { hear, isBurden, isNews, type Read } from './hearing.ts'

@@ -1,4 +1,4 @@
-import type { FactKind } from '../../store/facts.ts'
+import type { FactKind } from '../../store/chats/facts.ts'
 import { checkIn, stayClose, wasInNeed } from '../consolation.ts'
 import { factsIn } from '../facts.ts'
 import type { Scene } from '../scene.ts'

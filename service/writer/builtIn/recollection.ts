@@ -1,4 +1,4 @@
-import type { Fact } from '../../store/facts.ts'
+import type { Fact } from '../../store/chats/facts.ts'
 import { DAY_MS, dayStart } from '../../time.ts'
 import { factWords } from '../factWords.ts'
 import type { Line } from '../scene.ts'

@@ -92,7 +92,7 @@ export function useCards(page: GroupPage) {
 
   async function playMusicCard(card: MusicCard, agentId = '') {
     const isLatest = songSearch.begin()
-    const { resolveSong } = await import('../../../conversation/chatkit/findSong.ts')
+    const { resolveSong } = await import('../../../conversation/chatkit/music/findSong.ts')
     const song = await resolveSong(card)
     if (!isLatest()) return
     if (!song) return showPageNotice('这首歌现在没有可播的音源，换一首试试')

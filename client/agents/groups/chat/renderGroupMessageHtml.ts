@@ -1,6 +1,6 @@
-import { type MarkupRule, writeMarkup } from '../../../conversation/chatkit/markup.ts'
-import { safeImageUrl, stickerRule } from '../../../conversation/chatkit/markupRules.ts'
-import { withoutSongs } from '../../../conversation/chatkit/musicCard.ts'
+import { type MarkupRule, writeMarkup } from '../../../conversation/chatkit/markup/markup.ts'
+import { safeImageUrl, stickerRule } from '../../../conversation/chatkit/markup/markupRules.ts'
+import { withoutSongs } from '../../../conversation/chatkit/music/musicCard.ts'
 import { markdownImage } from '../reply/replyText.ts'
 
 // Code and addresses are taken out first, so that the characters in them mean nothing

@@ -1,4 +1,4 @@
-import { parseMusicCard } from '../../../conversation/chatkit/musicCard.ts'
+import { parseMusicCard } from '../../../conversation/chatkit/music/musicCard.ts'
 import { type GroupMessage, newMessage } from '../groupRecord.ts'
 import { findGroup, loadGroups, saveGroups } from '../groupStore.ts'
 import { splitReplyIntoBubbles } from './replyText.ts'

@@ -1,5 +1,5 @@
-import { replaceEnded } from '../../../conversation/chatkit/markup.ts'
-import { safeImageUrl } from '../../../conversation/chatkit/markupRules.ts'
+import { replaceEnded } from '../../../conversation/chatkit/markup/markup.ts'
+import { safeImageUrl } from '../../../conversation/chatkit/markup/markupRules.ts'
 
 const LONGEST_BUBBLE = 50
 const musicTag = /\[music:[^[\]]*\]/g

@@ -6,7 +6,7 @@ import {
   groupChatEventOf,
   NO_CREDITS,
 } from '../../../../contract/groupChat.ts'
-import { waitForPictures } from '../../../conversation/chatkit/waitForPictures.ts'
+import { waitForPictures } from '../../../conversation/chatkit/window/waitForPictures.ts'
 import { readDataLines } from '../../../kit/dataLines.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { albumstore } from '../../../shell/stores/album.ts'

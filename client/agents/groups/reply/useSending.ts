@@ -1,7 +1,11 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import type { GroupReplyRequest } from '../../../../contract/groupChat.ts'
-import { countMemoryTip, isMemoryTipDone, memoryTipVisible } from '../../../conversation/chatkit/memoryTip.ts'
-import { apiClient } from '../../../shell/apiClient.ts'
+import {
+  countMemoryTip,
+  isMemoryTipDone,
+  memoryTipVisible,
+} from '../../../conversation/chatkit/memory/memoryTip.ts'
+import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { type GroupChat, type GroupMessage, newMessage } from '../groupRecord.ts'
 import type { GroupState } from '../groupState.ts'
 import { appendMessages, saveGroups } from '../groupStore.ts'

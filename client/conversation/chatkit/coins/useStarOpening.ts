@@ -1,6 +1,6 @@
 import { onMounted, ref, shallowRef } from 'vue'
 import { jsonPost } from '../../../kit/jsonPost.ts'
-import { at } from '../../../shell/requestTable.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
 import { drawRedPacket } from './redPacket.ts'
 import { opensAsRedPacket, type StarMessage, type StarResult, type StarRevealed } from './starCard.ts'
 

@@ -1,5 +1,5 @@
 import { type Fields, recordOf } from '../../../../contract/fields.ts'
-import { at, raw } from '../../../shell/requestTable.ts'
+import { at, raw } from '../../../shell/requests/requestTable.ts'
 
 /** A body that isn't JSON, such as a gateway's error page, becomes a refusal that quotes it. */
 async function replyOf(request: Promise<Response>): Promise<Fields> {

@@ -4,7 +4,7 @@ import { type Fields, numberOf, textOf } from '../../../../contract/fields.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { namesIn, walletClient } from '../../../profile/wallet/walletClient.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
-import { failureText } from '../../../shell/replies.ts'
+import { failureText } from '../../../shell/requests/replies.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import { shopClient } from './shopClient.ts'
 

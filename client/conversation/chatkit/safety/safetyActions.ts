@@ -1,7 +1,7 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../../shell/replies.ts'
-import { checked } from '../../../shell/requestTable.ts'
+import { failureText, Refusal } from '../../../shell/requests/replies.ts'
+import { checked } from '../../../shell/requests/requestTable.ts'
 
 const safetyClient = {
   report: checked(recordOf, (content: string) => [

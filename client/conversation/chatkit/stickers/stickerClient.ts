@@ -1,6 +1,6 @@
 import { idOf, listOf, optionalText, recordOf, textOf } from '../../../../contract/fields.ts'
 import type { MarketPack, MarketSticker, OwnSticker } from '../../../../contract/stickers.ts'
-import { at, checked, slow } from '../../../shell/requestTable.ts'
+import { at, checked, slow } from '../../../shell/requests/requestTable.ts'
 import type { Emoji } from './stickerPick.ts'
 
 function packOf(value: unknown): MarketPack | undefined {

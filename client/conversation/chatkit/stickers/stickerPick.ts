@@ -1,5 +1,5 @@
 import type { MarketSticker, OwnSticker } from '../../../../contract/stickers.ts'
-import { at } from '../../../shell/requestTable.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
 
 /** What the sticker picker hands to a chat; the flags tell the forms apart. */
 export interface StickerPick {

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { localDate } from '../../../kit/time.ts'
-import { callNative } from '../../../shell/nativeBridge.ts'
+import { callNative } from '../../../shell/native/nativeBridge.ts'
 
 const BASELINE_KEY = 'rerev_steps_base_v1'
 export const STEP_GOAL = 10_000

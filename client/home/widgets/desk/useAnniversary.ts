@@ -3,7 +3,7 @@ import { recordOf, textOf } from '../../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../../contract/skill.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { localDate } from '../../../kit/time.ts'
-import { apiClient } from '../../../shell/apiClient.ts'
+import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { agentStore, isHiddenAgent } from '../../../shell/stores/agentStore.ts'
 
 const NAME_KEY = 'rerev_anniv_role'

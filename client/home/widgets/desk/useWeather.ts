@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { optionalNumber } from '../../../../contract/fields.ts'
 import { MINUTE_MS } from '../../../kit/time.ts'
-import { hasAgreed } from '../../../shell/consentLog.ts'
+import { hasAgreed } from '../../../shell/compliance/consentLog.ts'
 import {
   askForecast,
   askPlaceName,

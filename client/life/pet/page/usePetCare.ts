@@ -5,7 +5,7 @@ import { anyOf } from '../../../kit/chance.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
-import { requestJson } from '../../../shell/authFetch.ts'
+import { requestJson } from '../../../shell/requests/authFetch.ts'
 import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
 import { rewindPet } from '../petCore.ts'
 import {

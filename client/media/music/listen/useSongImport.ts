@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { failureText } from '../../../shell/replies.ts'
+import { failureText } from '../../../shell/requests/replies.ts'
 import { musicClient } from '../musicClient.ts'
 
 const MOST_FILES = 30

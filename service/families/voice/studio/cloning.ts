@@ -1,6 +1,6 @@
 import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
-import { voices } from '../../../store/voices.ts'
+import { voices } from '../../../store/characters/voices.ts'
 import { traitsOfSample, UnusableSample } from './sample.ts'
 import { voiceWith, wordsFor } from './shaping.ts'
 

@@ -1,4 +1,4 @@
-import type { FactKind } from '../../../store/facts.ts'
+import type { FactKind } from '../../../store/chats/facts.ts'
 
 /** Words by which a question is about the character's memory. */
 export const remembering =

@@ -1,0 +1,66 @@
+// The markup that all chats read alike.
+import { drawingHosts } from '../../../shell/config.ts'
+import { repairGeneratedImagePaths } from '../generatedPictures.ts'
+import { withoutSongs } from '../music/musicCard.ts'
+import { builtinStickerTable } from '../stickers.ts'
+import { isPlainAddress, type MarkupRule } from './markup.ts'
+
+const htmlPicture = /<img\s[^<>]*>/gi
+const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
+
+const bareAddress = /(?<!\]\()https?:\/\/[^\s"'`<>)]*/gi
+const isDrawing = (address: string) =>
+  drawingHosts.some((host) => address.toLowerCase().includes(host.toLowerCase()))
+
+/** Takes out the raw addresses of drawn pictures, with the quotes that stood around them. */
+function withoutRawAddresses(text: string): string {
+  return text
+    .split('\n')
+    .map((line) => {
+      const rest = line.replace(bareAddress, (address) => (isDrawing(address) ? '' : address))
+      return rest === line ? line : rest.replace(/^[`'"<>]+|(?<![`'"<>])[`'"<>]+$/g, '')
+    })
+    .join('\n')
+}
+
+/** Message text without song tags, and with every picture as markdown, however the model wrote it. */
+export function repairedText(words: string): string {
+  const pictured = withoutSongs(words.replace(/\r\n?/g, '\n')).replace(htmlPicture, (found) => {
+    const addresses = source.exec(found)
+    return addresses ? `![img](${addresses.slice(1).find(Boolean) ?? ''})` : found
+  })
+  return withoutRawAddresses(repairGeneratedImagePaths(pictured).replaceAll('![img]()', ''))
+}
+
+/** The address, if a message may show it as a picture. Under /pictures/ lie those that come with the client. */
+export const safeImageUrl = (address: string) =>
+  /^(https?:\/\/|\/api\/|\/pictures\/|data:image\/|blob:)/i.test(address) && isPlainAddress(address)
+    ? address
+    : undefined
+
+export const isLink = (address: string) => /^(https?:\/\/|\/(?![/\\]))/i.test(address)
+
+export const codeRules: MarkupRule[] = [
+  { pattern: /```(?:[^\s`]*\n)?([\s\S]*?)\n?```/g, make: (_, text = '') => ({ kind: 'block', text }) },
+  { pattern: /`([^`]+)`/g, make: (_, text = '') => ({ kind: 'code', text }) },
+]
+
+export const stickerRule: MarkupRule = {
+  pattern: /\[(?:表情：)?([^[\]]{1,3})\]/g,
+  make: (found, name = '') => {
+    const address = builtinStickerTable.get(name)
+    return address ? { kind: 'sticker', address, name } : found
+  },
+}
+
+export const strongRule: MarkupRule = {
+  pattern: /\*\*([^*]+)\*\*/g,
+  make: (_, inner = '') => ({ kind: 'strong', inner }),
+}
+export const emphasisRule: MarkupRule = {
+  pattern: /\*([^*]+)\*/g,
+  make: (_, inner = '') => ({ kind: 'emphasis', inner }),
+}
+
+/** Models break lines at any width: only an empty line means a new one. */
+export const flowing: MarkupRule = { pattern: /\n+/g, make: (breaks) => (breaks.length > 1 ? '\n' : ' ') }

@@ -1,0 +1,44 @@
+import { idOf, recordOf, textOf } from '../../../../contract/fields.ts'
+import { deviceStorage } from '../../../kit/storage.ts'
+import { askConsent, recordConsent } from '../../../shell/compliance/consentLog.ts'
+
+const PROFILE_CACHE = 'mi-rel-user-profile'
+const CONSENT_ITEM = 'voice_clone_upload'
+
+function creatorIdentity() {
+  const profiles = [deviceStorage.json(PROFILE_CACHE), recordOf(deviceStorage.json('zq_user_profile')).data]
+  const names = profiles.map(recordOf).map(({ phone, nickname }) => idOf(phone) || textOf(nickname))
+  return names.find(Boolean) ?? deviceStorage.text('mi_username') ?? ''
+}
+
+/** Who a request says it comes from. */
+export const creatorName = () => creatorIdentity() || '匿名'
+
+/** Completes the cached profile with the account's phone number. Never rejects. */
+export async function fetchProfilePhone() {
+  const cached = () => recordOf(deviceStorage.json(PROFILE_CACHE))
+  if (cached().phone) return
+  try {
+    const reply = recordOf(await (await fetch('/api/server/profile')).json())
+    const profile = recordOf(reply.profile)
+    const phone = idOf(profile.phone) || idOf(reply.phone)
+    const nickname = textOf(profile.name) || textOf(profile.nickname) || creatorIdentity()
+    if (phone) deviceStorage.setJson(PROFILE_CACHE, { ...cached(), nickname, phone, saved_at: Date.now() })
+  } catch {
+    // The nickname will do
+  }
+}
+
+/** Asked and recorded every time that a voice becomes public. */
+export async function agreesToPublish() {
+  const { ok } = await askConsent(CONSENT_ITEM, {
+    title: '音色公开授权确认',
+    body: [
+      '你上传的音色（含克隆音色）属于你的敏感个人信息（声纹）。公开后，平台内其他用户将可以听到、下载并使用该音色，用于角色语音与AI合成播报。',
+      '请确认该音色为你本人声音或你已获得权利人授权，且你愿意将其公开供平台及其他用户使用。',
+    ].join('\n'),
+    checkboxText: '我单独同意并授权（未勾选将无法上传音色）',
+  })
+  if (ok) recordConsent(CONSENT_ITEM)
+  return ok
+}

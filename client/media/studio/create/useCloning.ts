@@ -1,0 +1,70 @@
+import { reactive, shallowRef } from 'vue'
+import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/publicVoice.ts'
+import { sleep } from '../../../kit/time.ts'
+import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
+import { useWrite } from '../../../shell/requests/useWrite.ts'
+import type { Catalogue } from '../browse/useCatalogue.ts'
+import { studioClient, toastAfter } from '../studioClient.ts'
+import { convertCloneSample, isVideo } from './cloneSample.ts'
+import { agreesToPublish, creatorName, fetchProfilePhone } from './creator.ts'
+
+const MOST_POLLS = 40
+const POLL_MS = 1500
+
+export type CloneResult = Pick<PublicVoice, 'id' | 'name' | 'intro' | 'type'>
+
+/** The clone tab: a recording is uploaded, and its job followed in the catalogue. */
+export function useCloning(catalogue: Catalogue) {
+  const form = reactive({ name: '', intro: '' })
+  const file = shallowRef<File>()
+  const result = shallowRef<CloneResult>()
+  const { write, isBusy: isCloning } = useWrite()
+
+  function pickCloneFile(picked?: File) {
+    const isRefused = picked && isVideo(picked)
+    file.value = isRefused ? undefined : picked
+    if (isRefused) showToast('仅支持音频，请先把视频转成 MP3 再上传', 'error')
+  }
+
+  /** Undefined when the job takes too long; its voice still turns up among the published ones. */
+  async function finishedJob(id: string) {
+    for (let poll = 0; poll < MOST_POLLS; poll++) {
+      await sleep(POLL_MS)
+      if (catalogue.isClosed()) return
+      await catalogue.load()
+      const item = catalogue.items.value.find((one) => one.id === id)
+      if (item?.status === 'ready' || item?.status === 'failed') return item
+    }
+  }
+
+  async function submit(name: string, recording: File) {
+    await fetchProfilePhone()
+    if (recording.size > LARGEST_VOICE_SAMPLE) return showToast('文件超过 10MB 限制', 'error')
+    showToast('正在上传音频…', 'info')
+    const sample_key = await studioClient.upload(await convertCloneSample(recording))
+    const id = await studioClient.clone({
+      name,
+      intro: form.intro.trim(),
+      creator: creatorName(),
+      sample_key,
+    })
+    showToast('克隆任务已提交，正在生成（10~30秒）…', 'info')
+    const item = await finishedJob(id)
+    if (!item) return
+    if (item.status === 'failed') return showToast(`❌ 克隆失败：${item.error || '未知原因'}`, 'error')
+    result.value = { id, name, intro: form.intro.trim(), type: 'clone' }
+    showToast('✅ 克隆生成完成，先听一下，再存进我的声音', 'success')
+  }
+
+  async function cloneVoice() {
+    if (!requireAdult('未成年人克隆音色需监护人同意') || !(await agreesToPublish())) return
+    const name = form.name.trim()
+    const recording = file.value
+    if (!name) return showToast('请填写音色名字', 'error')
+    if (!recording) return showToast('请选择音频或视频文件', 'error')
+    await write(() => submit(name, recording), toastAfter('克隆失败'))
+  }
+
+  return { form, file, result, isCloning, pickCloneFile, cloneVoice }
+}

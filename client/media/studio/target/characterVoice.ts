@@ -1,0 +1,51 @@
+import type { VoiceSetting } from '../../../../contract/agent.ts'
+import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
+import { jsonPost } from '../../../kit/jsonPost.ts'
+import { deviceStorage } from '../../../kit/storage.ts'
+import { judgeReply } from '../../../shell/requests/replies.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
+import { agentStore } from '../../../shell/stores/agentStore.ts'
+import { findSpeaker } from '../../voice/speakerVoice.ts'
+
+/** Where earlier versions kept the user's characters. */
+const LEGACY_CHARACTERS = 'wx_my_agents'
+
+export const legacyCharacters = () => listOf(deviceStorage.json(LEGACY_CHARACTERS))
+
+const sourceOfType = new Map([
+  ['voice_design', 'mimo-voicedesign'],
+  ['clone', 'mimo-clone'],
+])
+
+export const toVoiceSetting = (voice: { id: string; type: string; name?: string }): VoiceSetting => ({
+  source: sourceOfType.get(voice.type) ?? 'mimo-preset',
+  voice_id: voice.id,
+  ...(voice.name ? { name: voice.name } : {}),
+})
+
+/** The id of the voice that a character has chosen; empty when it has none. */
+export const chosenVoiceId = (key: string) =>
+  [agentStore.agents, legacyCharacters()]
+    .map((records) => idOf(recordOf(findSpeaker(records, key)?.voice).voice_id))
+    .find(Boolean) ?? ''
+
+/** True when the service has a skill under this key and took the voice. */
+export async function saveSkillVoice(key: string, voice: VoiceSetting) {
+  const response = await fetch(at`/api/skills/${key}`, { ...jsonPost({ voice }), method: 'PATCH' })
+  return response.ok
+}
+
+/** True when an agent or a legacy record took the voice. Rejects, with nothing changed, when the agent can't be saved. */
+export async function saveCharacterVoiceLocally(key: string, voice: VoiceSetting) {
+  await agentStore.findAgent(key)
+  const agent = findSpeaker(agentStore.agents, key)
+  if (agent) {
+    const saved = judgeReply(await agentStore.patchAgent(idOf(agent.id), { voice }), '保存角色失败')
+    if (!saved.done) throw new Error(saved.text)
+  }
+  const legacy = legacyCharacters()
+  const entry = findSpeaker(legacy, key)
+  if (!entry) return Boolean(agent)
+  entry.voice = voice
+  return deviceStorage.setJson(LEGACY_CHARACTERS, legacy) || Boolean(agent)
+}

@@ -1,0 +1,210 @@
+import { cloudServiceBase } from '../config.ts'
+import type { FetchOptions } from './authFetch.ts'
+import { authHeaders } from './loginTokens.ts'
+import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
+
+/** Imports create characters, so they are never repeated automatically. */
+const slowOnce: FetchOptions = { ...slow, retries: 0 }
+
+/** The requests of the service by name. What a reply holds is for the caller to check: `apiClient.getMeta<SkillMeta>(slug)`. */
+export const apiClient = {
+  health: json(() => ['GET', '/api/health']),
+  listSkills: json(() => ['GET', '/api/skills']),
+  createSkill: json((skill: object) => ['POST', '/api/skills', skill]),
+  uploadAvatar: json(
+    (slug: string, file: Blob) => ['POST', at`/api/skills/${slug}/avatar`, formOf('file', file)],
+    slow,
+  ),
+  deleteSkill: json((slug: string) => ['DELETE', at`/api/skills/${slug}`]),
+  updateSkill: json((slug: string, skill: object) => ['PUT', at`/api/skills/${slug}`, skill]),
+  updateImageSharing: json((slug: string, value: unknown) => [
+    'PATCH',
+    at`/api/skills/${slug}/image-sharing`,
+    { image_sharing: value },
+  ]),
+  getMeta: json((slug: string) => ['GET', at`/api/skills/${slug}/meta`]),
+  getMemory: json((slug: string) => ['GET', at`/api/skills/${slug}/memory`]),
+  getPersona: json((slug: string) => ['GET', at`/api/skills/${slug}/persona`]),
+  supplementMemory: json(
+    (slug: string, content: string) => ['POST', at`/api/skills/${slug}/supplement`, { content }],
+    slow,
+  ),
+
+  editMessage: json(
+    (slug: string, content: string) => ['POST', at`/api/chat/${slug}/edit`, { content }],
+    slow,
+  ),
+  sendMessage: json(
+    (slug: string, message: string, search = false) => [
+      'POST',
+      at`/api/chat/${slug}/send`,
+      { message, search },
+    ],
+    slow,
+  ),
+  clearChat: json((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
+  getChatHistory: json((slug: string, choice: { limit?: number; before?: string } = {}) => [
+    'GET',
+    at`/api/chat/${slug}/history` + queryOf(choice),
+  ]),
+  getFollowup: json((slug: string) => ['GET', at`/api/chat/${slug}/followup`], slow),
+  saveVoice: json(
+    (slug: string, audioBase64: string, asr = '', duration = 0, mime = 'audio/wav') => [
+      'POST',
+      at`/api/chat/${slug}/voice/save`,
+      { audio_b64: audioBase64, asr, duration, mime },
+    ],
+    slow,
+  ),
+  markVoice: json((slug: string, ts: string | number, audioUrl: string, duration: number, asr: string) => [
+    'POST',
+    at`/api/chat/${slug}/voice/mark`,
+    { ts, audio: audioUrl, duration, asr },
+  ]),
+  searchHistory: json((slug: string, q: string) => ['POST', at`/api/chat/${slug}/search`, { q }]),
+  getSuggestions: json((slug: string) => ['POST', at`/api/chat/${slug}/suggest`], slow),
+  exportChat: (slug: string) => at`/api/chat/${slug}/export`,
+  speakText: audio(
+    (slug: string, text: string, kind = '') => [
+      'POST',
+      at`/api/chat/${slug}/tts`,
+      kind ? { text, kind } : { text },
+    ],
+    slow,
+  ),
+  getArchived: json((slug: string) => ['GET', at`/api/chat/${slug}/archived`]),
+
+  /** To write settings, use `changeSettings`: it keeps what others wrote. */
+  getSettings: json(() => ['GET', '/api/settings']),
+  updateSettings: json((settings: object) => ['POST', '/api/settings', settings]),
+  testModel: json((model: object) => ['POST', '/api/settings/test', model], slow),
+
+  getUserProfile: json(() => ['GET', '/api/user/profile']),
+  updateUserProfile: json((profile: object) => ['PUT', '/api/user/profile', profile]),
+  getContextTier: json(() => ['GET', '/api/user/context-tier']),
+  setContextTier: json((tier: string | null, slug: string | null) => [
+    'PUT',
+    '/api/user/context-tier',
+    { tier, slug },
+  ]),
+  getCredits: json(() => ['GET', '/api/user/credits']),
+  topupCredits: json((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
+
+  realnameVerify: json(
+    (identity: object) => ['POST', '/api/server/id2-verify', identity, authHeaders()],
+    slow,
+  ),
+  realnameStatus: json(() => ['GET', '/api/server/realname-status', undefined, authHeaders()]),
+  changePassword: json(
+    (old: string, fresh: string) => [
+      'PUT',
+      '/api/server/password',
+      { old_password: old, new_password: fresh },
+    ],
+    slow,
+  ),
+  sendCode: json((phone: string) => ['POST', '/api/server/send-code', { phone }], slow),
+  resetPassword: json(
+    (phone: string, code: string, password: string) => [
+      'POST',
+      '/api/server/reset-password',
+      { phone, code, new_password: password },
+    ],
+    slow,
+  ),
+
+  uploadFile: json((form: FormData) => ['POST', '/api/import/upload', form], slowOnce),
+  analyzeChat: json((chat: object) => ['POST', '/api/import/analyze', chat], slowOnce),
+
+  getStickers: json(() => ['GET', '/api/market/stickers']),
+  uploadSticker: json((form: FormData) => ['POST', '/api/market/stickers/upload', form], slow),
+  getVoices: json(() => ['GET', '/api/market/voices']),
+  uploadVoice: json((form: FormData) => ['POST', '/api/market/voices/upload', form], slow),
+  getPacks: json(() => ['GET', '/api/market/packs']),
+  getPack: json((id: string) => ['GET', at`/api/market/packs/${id}`]),
+  uploadPack: json((form: FormData) => ['POST', '/api/market/packs/upload', form], slow),
+  deletePack: json((id: string) => ['DELETE', at`/api/market/packs/${id}`]),
+  getRecent: json(() => ['GET', '/api/market/recent']),
+  recordRecent: json((packId: string, stickerId: string) => [
+    'POST',
+    '/api/market/recent',
+    { packId, stickerId },
+  ]),
+
+  listGeneratedImages: json((slug: string) => ['GET', at`/api/image/generated/${slug}`]),
+  deleteGeneratedImage: json((slug: string, name: string) => [
+    'DELETE',
+    at`/api/image/generated/${slug}/${name}`,
+  ]),
+
+  plazaGetUploadUrl: once((file: object) => ['POST', '/api/server/plaza/upload-url', file]),
+  plazaList: json((choice: Record<string, string | number> = {}) => [
+    'GET',
+    `/api/server/plaza/list?${new URLSearchParams(Object.entries(choice).map(([key, value]) => [key, String(value)]))}`,
+  ]),
+  plazaDetail: once((id: string) => ['GET', cloudServiceBase + at`/api/plaza/agent/${id}`]),
+  plazaReport: json((id: string, reason: string) => ['POST', at`/api/server/plaza/report/${id}`, { reason }]),
+  plazaLike: json((id: string) => ['POST', at`/api/server/plaza/like/${id}`]),
+  plazaUpload: once((character: object) => ['POST', '/api/server/plaza/upload', character]),
+  plazaReview: once((review: object) => ['POST', '/api/server/plaza/review', review]),
+  plazaGreetingUpdate: once((greeting: object) => ['POST', '/api/server/plaza/greeting-update', greeting]),
+  plazaDownload: once((id: string) => ['POST', at`/api/server/plaza/download/${id}`]),
+  plazaDelete: once((id: string, creatorToken: string) => [
+    'POST',
+    at`/api/server/plaza/delete/${id}`,
+    { creator_token: creatorToken },
+  ]),
+
+  proactiveStatus: json(() => ['GET', '/api/proactive/status']),
+  proactiveSettings: json((settings: object) => ['POST', '/api/proactive/settings', settings]),
+  proactiveCollect: json(() => ['GET', '/api/proactive/collect']),
+
+  mimoVoices: json(() => ['GET', '/api/mimo-tts/voices']),
+  mimoUploadUrl: json((file: object) => ['POST', '/api/mimo-tts/upload-url', file]),
+  mimoUpload: json(
+    (file: File, name: string = file.name) => ['POST', '/api/mimo-tts/upload', formOf('file', file, name)],
+    slow,
+  ),
+  mimoClone: json((voice: object) => ['POST', '/api/mimo-tts/clone', voice], slow),
+  mimoOneShot: json((voice: object) => ['POST', '/api/mimo-tts/one-shot', voice], slow),
+  mimoVoiceDesign: audio((desc: string) => ['POST', '/api/mimo-tts/voice-design', { desc }], slow),
+  mimoVoiceDesignPublish: json(
+    (voice: object) => ['POST', '/api/mimo-tts/voice-design/publish', voice],
+    slow,
+  ),
+  mimoOptimizeDesc: json((desc: string) => ['POST', '/api/mimo-tts/optimize-desc', { desc }], slow),
+  mimoUnlockSlot: json(() => ['POST', '/api/mimo-tts/unlock-slot'], slow),
+  mimoFreeListenCount: json(() => ['GET', '/api/mimo-tts/free-listen-count']),
+  mimoPreviewUrl: (id: string) => at`/api/mimo-tts/preview/${id}`,
+  mimoSpeak: audio(
+    (text: string, source: string, voiceId: string) => [
+      'POST',
+      '/api/mimo-tts/speak',
+      { text, source, voice_id: voiceId },
+    ],
+    slow,
+  ),
+  mimoDeleteVoice: json((id: string) => [
+    'DELETE',
+    at`/api/mimo-tts/voices/${id}`,
+    undefined,
+    { 'Content-Type': 'application/json' },
+  ]),
+  mimoUnpublish: json((id: string, type: string, creator: string) => [
+    'POST',
+    '/api/mimo-tts/unpublish',
+    { id, type, creator },
+  ]),
+  mimoManageList: json(() => ['GET', '/api/mimo-tts/manage/list']),
+  mimoManageAction: json((id: string, type: string, action: string) => [
+    'POST',
+    at`/api/mimo-tts/manage/${id}/${action}`,
+    { type },
+  ]),
+  /** Not `slow`: the user is waiting for the transcript. */
+  mimoAsr: json((audioBase64: string, mime = 'audio/wav', language = 'auto') => [
+    'POST',
+    '/api/mimo-tts/asr',
+    { audio_base64: audioBase64, mime, language },
+  ]),
+}

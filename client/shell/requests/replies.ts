@@ -1,0 +1,58 @@
+import { type Fields, fieldsOf, oneOf, recordOf } from '../../../contract/fields.ts'
+
+export type Judged = { done: true } | { done: false; text: string }
+
+const wordsOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
+
+/**
+ * Says once whether the service did what it was asked for. Its answers say so in one of several forms: `success` or `ok`
+ * true, `status` "ok", `code` 200 or 0, or just the record that was asked for.
+ */
+export function judgeReply(reply: unknown, fallback: string): Judged {
+  if (typeof reply !== 'object' || reply === null) return { done: false, text: fallback }
+  const { success, ok, status, code, error, message } = reply as Record<string, unknown>
+  const flag = success ?? ok
+  const isDone =
+    flag !== undefined
+      ? flag === true
+      : typeof status === 'string'
+        ? status === 'ok'
+        : typeof code === 'number'
+          ? code === 200 || code === 0
+          : !error
+  return isDone ? { done: true } : { done: false, text: wordsOf(error) ?? wordsOf(message) ?? fallback }
+}
+
+/** Words for a request that got no answer, or for an error that already carries words for the user. */
+export function failureText(failure: unknown, fallback: string): string {
+  const { name, message } = failure instanceof Error ? failure : { name: '', message: wordsOf(failure) ?? '' }
+  if (name === 'AbortError' || name === 'TimeoutError') return '请求超时，请检查网络'
+  // The platform's own messages are English and of no use to the user
+  return /\p{Script=Han}/u.test(message) ? message : fallback
+}
+
+/** The service answered, and said no. The message is its own text, or empty. */
+export class Refusal extends Error {
+  readonly reply: Fields
+  /** The HTTP status, where it is known. */
+  readonly status: number | undefined
+
+  constructor(reply: unknown, status?: number) {
+    const fields = recordOf(reply)
+    super(wordsOf(fields.error) ?? wordsOf(fields.message) ?? '')
+    this.reply = fields
+    this.status = status
+  }
+}
+
+/** `judgeReply` for what may be any record: a `status` such as "pending" is then the record's own, and no verdict. */
+export function isRefusal(reply: unknown): boolean {
+  const fields = fieldsOf(reply)
+  if (!fields) return false
+  const status = oneOf(fields.status, ['ok', 'error', 'fail'])
+  return !judgeReply({ ...fields, status }, '').done
+}
+
+/** The service's own words for a refusal, else the fallback. */
+export const refusalText = (failure: unknown, fallback: string) =>
+  (failure instanceof Refusal && failure.message) || fallback

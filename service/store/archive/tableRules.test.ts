@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { testService } from '../../testService.ts'
+import { schema } from '../schema.ts'
+import { archivedTables } from './archivedTables.ts'
+import { chatTables, neverRestored, safeToRestore, settingTables } from './tableRules.ts'
+
+const soundsValuable =
+  /(^|_)(balance|credits?|coins?|points|amount|price|paid|pay(ment)?|order|purchase|claim(ed)?|reward|prize|ticket|redeem(ed)?|redemption|check_?in|sign_?in|invite|quota|slots?|expires|token|secret|password|credential)(_|$)/
+
+test('whatever sounds like money, a reward or a secret is listed in neverRestored or safeToRestore (tableRules.ts)', () => {
+  const undecided = testService()
+    .store.use(archivedTables)
+    .filter(({ name }) => !safeToRestore.includes(name))
+    .flatMap(({ name, archived }) =>
+      [name, ...archived].filter((word) => soundsValuable.test(word)).map((word) => `${name}: ${word}`),
+    )
+  expect(undecided).toEqual([])
+})
+
+test('the rules name only tables and columns that exist', () => {
+  const tables = testService().store.use(schema).tables()
+  const unknown = [...neverRestored, ...safeToRestore, ...settingTables, ...chatTables].filter((entry) => {
+    const [table, column] = entry.split('.')
+    return !tables.some(({ name, columns }) => name === table && (!column || columns.includes(column)))
+  })
+  expect(unknown).toEqual([])
+})

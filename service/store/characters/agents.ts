@@ -1,0 +1,56 @@
+import type { Agent } from '../../../contract/agent.ts'
+import type { Store } from '../store.ts'
+import { type CharacterRow, characterRows } from './characterRows.ts'
+
+export interface AgentRow extends CharacterRow {
+  /** The `Agent` as JSON. */
+  record: string
+}
+
+/** The characters that users made, each record whole as it was saved. */
+export function agents(store: Store) {
+  const { db } = store
+  const shared = store.use(characterRows)
+  const select = 'select character.*, record from agent join character on id = character_id'
+  const list = db.prepare(`${select} where account_id = ? order by id desc`)
+  const find = db.prepare(`${select} where account_id = ? and key = ?`)
+  const byId = db.prepare(`${select} where id = ?`)
+  const save = db.prepare(
+    'insert into agent (character_id, record) values (?, ?) on conflict do update set record = excluded.record',
+  )
+  const removeRecord = db.prepare(`
+    delete from agent where character_id = (select id from character where account_id = ? and key = ?)`)
+  const removeUnlessSkill = db.prepare(`
+    delete from character
+    where account_id = ? and key = ? and not exists (select 1 from skill where character_id = character.id)`)
+
+  const rows = (account: number) => list.all(account) as unknown as AgentRow[]
+  const row = (account: number, id: string) => find.get(account, id) as AgentRow | undefined
+  const recordOf = ({ record }: AgentRow) => JSON.parse(record) as Agent
+
+  return {
+    rows,
+    row,
+    byId: (character: number) => byId.get(character) as AgentRow | undefined,
+    /** The newest first. */
+    list: (account: number) => rows(account).map(recordOf),
+    find(account: number, id: string) {
+      const found = row(account, id)
+      return found && recordOf(found)
+    },
+    /** Replaces the record whole; messages and memory stay. Gives the id of the character's row. */
+    save: (account: number, agent: Agent, now: number) =>
+      store.transaction(() => {
+        const character = shared.ensureExact(account, agent.id, now)
+        save.run(character, JSON.stringify(agent))
+        shared.touch(character, now)
+        return character
+      }),
+    /** Old agent lists hold skills, too: such a record goes alone, and the skill keeps what is its own. */
+    remove: (account: number, id: string) =>
+      store.transaction(() => {
+        removeRecord.run(account, id)
+        removeUnlessSkill.run(account, id)
+      }),
+  }
+}

@@ -1,0 +1,123 @@
+import type { SkillMessage } from '../../../contract/chat.ts'
+import type { Store } from '../store.ts'
+import { stampOf } from './stamps.ts'
+
+export type Role = 'user' | 'assistant'
+
+/** What a message holds beside its words. */
+export type MessageExtras = Omit<SkillMessage, 'role' | 'content' | 'ts'> & {
+  /** For the model: the labels of the user's own stickers, and what the pictures show. */
+  stickers?: string[]
+  seen?: string
+}
+
+export interface StoredMessage {
+  /** Epoch microseconds: the message's place and its key within the conversation. */
+  at: number
+  role: Role
+  content: string
+  /** `MessageExtras` as JSON. */
+  more: string | null
+}
+
+export const extrasOf = ({ more }: Pick<StoredMessage, 'more'>): MessageExtras =>
+  more ? (JSON.parse(more) as MessageExtras) : {}
+
+export const messageOf = (row: StoredMessage): SkillMessage => ({
+  role: row.role,
+  content: row.content,
+  ts: stampOf(row.at),
+  ...extrasOf(row),
+})
+
+const moreOf = (extras: MessageExtras) =>
+  Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
+
+const escapeLike = (text: string) => text.replace(/[\\%_]/g, (char) => `\\${char}`)
+
+/** The conversations with skills and agents, each by the id of its character's row. */
+export function messages(store: Store) {
+  const { db } = store
+  const columns = 'at, role, content, more'
+  const last = db.prepare('select max(at) as at from chat_message where character_id = ?')
+  const add = db.prepare(
+    `insert into chat_message (character_id, ${columns}, is_pushed) values (?, ?, ?, ?, ?, ?)`,
+  )
+  const pushed = db.prepare(`select ${columns} from chat_message indexed by pushed_message
+    where character_id = ? and is_pushed order by at desc limit ?`)
+  const before = db.prepare(
+    `select ${columns} from chat_message where character_id = ? and at < ? order by at desc limit ?`,
+  )
+  const after = db.prepare(
+    `select ${columns} from chat_message where character_id = ? and at > ? order by at limit ?`,
+  )
+  const countAfter = db.prepare(
+    'select count(*) as count from (select 1 from chat_message where character_id = ? and at > ? limit ?)',
+  )
+  const lastOf = db.prepare(
+    `select ${columns} from chat_message where character_id = ? and role = ? order by at desc limit 1`,
+  )
+  const find = db.prepare(`select ${columns} from chat_message where character_id = ? and at = ?`)
+  const found = db.prepare(`
+    select ${columns} from chat_message where character_id = ?1 and content like ?2 escape '\\'
+    order by at desc limit ?3`)
+  const rewrite = db.prepare(
+    'update chat_message set content = ?, more = ? where character_id = ? and at = ?',
+  )
+  const remove = db.prepare('delete from chat_message where character_id = ? and at = ?')
+  const clear = db.prepare('delete from chat_message where character_id = ?')
+
+  function append(
+    character: number,
+    role: Role,
+    content: string,
+    extras: MessageExtras,
+    now: number,
+    isPushed = false,
+  ) {
+    const latest = (last.get(character) as { at: number | null }).at ?? 0
+    // The private chat tells pushed messages apart by their millisecond
+    const next = isPushed ? (Math.floor(latest / 1000) + 1) * 1000 : latest + 1
+    const at = Math.max(now * 1000, next)
+    add.run(character, at, role, content, moreOf(extras), Number(isPushed))
+    return at
+  }
+
+  return {
+    /** Appends a message after all others of its conversation, even if the clock went back, and returns its position. */
+    add: (character: number, role: Role, content: string, extras: MessageExtras, now: number) =>
+      append(character, role, content, extras, now),
+    /** Like `add`, for a message of the character that the client has yet to fetch: a follow-up, a planned message. */
+    push: (character: number, content: string, extras: MessageExtras, now: number) =>
+      append(character, 'assistant', content, extras, now, true),
+    /** Keeps a user's message under the client's own time, where an import may have put it already. */
+    addAt(character: number, content: string, extras: MessageExtras, sentAt: number) {
+      const at = sentAt * 1000
+      const there = find.get(character, at) as StoredMessage | undefined
+      if (!there) add.run(character, at, 'user', content, moreOf(extras), 0)
+      const isTaken = there && (there.role !== 'user' || there.content !== content)
+      return isTaken ? append(character, 'user', content, extras, sentAt) : at
+    },
+    /** The last pushed messages, oldest first. */
+    pushed: (character: number, limit: number) =>
+      (pushed.all(character, limit) as unknown as StoredMessage[]).reverse(),
+    /** The last messages before a place, oldest first. */
+    before: (character: number, at: number, limit: number) =>
+      (before.all(character, at, limit) as unknown as StoredMessage[]).reverse(),
+    latest: (character: number, limit: number) =>
+      (before.all(character, Number.MAX_SAFE_INTEGER, limit) as unknown as StoredMessage[]).reverse(),
+    after: (character: number, at: number, limit: number) =>
+      after.all(character, at, limit) as unknown as StoredMessage[],
+    countAfter: (character: number, at: number, most: number) =>
+      (countAfter.get(character, at, most) as { count: number }).count,
+    lastOf: (character: number, role: Role) => lastOf.get(character, role) as StoredMessage | undefined,
+    find: (character: number, at: number) => find.get(character, at) as StoredMessage | undefined,
+    /** The latest messages that hold the text, oldest first. */
+    search: (character: number, text: string, limit: number) =>
+      (found.all(character, `%${escapeLike(text)}%`, limit) as unknown as StoredMessage[]).reverse(),
+    rewrite: (character: number, at: number, content: string, extras: MessageExtras) =>
+      void rewrite.run(content, JSON.stringify(extras), character, at),
+    remove: (character: number, at: number) => remove.run(character, at).changes === 1,
+    clear: (character: number) => void clear.run(character),
+  }
+}

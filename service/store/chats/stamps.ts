@@ -1,0 +1,19 @@
+import type { ChatTimestamp } from '../../../contract/chat.ts'
+import { chatTsToMillis } from '../../../contract/chat.ts'
+import { localTime } from '../localTime.ts'
+
+/** Epoch microseconds as the stamp that clients know messages by: `20260105_213045_123456`, local time. */
+export function stampOf(at: number): string {
+  const seconds = localTime(Math.floor(at / 1000))
+    .replace(/[-:]/g, '')
+    .replace(' ', '_')
+  return `${seconds}_${String(at % 1_000_000).padStart(6, '0')}`
+}
+
+/** The epoch microseconds of a stamp in any of its forms; undefined when it names no moment. */
+export function atOf(ts: ChatTimestamp | undefined): number | undefined {
+  const digits = /^\d{8}_\d{6}_(\d{3,6})$/.exec(String(ts ?? ''))?.[1]
+  const millis = chatTsToMillis(digits ? ts : typeof ts === 'string' && /^\d+$/.test(ts) ? Number(ts) : ts)
+  if (!millis) return
+  return Math.round(millis * 1000) + (digits ? Number(digits.padEnd(6, '0')) : 0)
+}
