@@ -5,7 +5,7 @@ import type { BigEvent } from '../../contract/life.ts'
 import type { HoldToTalkInput } from '../media/voice/useHoldToTalk.ts'
 import { useSafety } from './chatkit/safety/useSafety.ts'
 import type { ChatEntry } from './entries.ts'
-import { useMessages } from './useMessages.ts'
+import { useMessages } from './list/useMessages.ts'
 
 /** An uploaded picture by its address, or a picture that the service's library holds. */
 export type Attachment = string | { url: string; name?: string; fromLib?: boolean }

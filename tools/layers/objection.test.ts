@@ -4,7 +4,7 @@ import { importsIn, objection } from './objection.mjs'
 test.each([
   ['client/kit/gestures/drag.ts', 'client/shell/router.ts', false],
   ['client/shell/App.vue', 'client/conversation/chatkit/markup/markup.ts', false],
-  ['client/plaza/PlazaPage.vue', 'client/conversation/useSending.ts', false],
+  ['client/plaza/PlazaPage.vue', 'client/conversation/exchange/useSending.ts', false],
   ['client/plaza/feed.test.ts', 'service/random.ts', false],
   ['contract/chat.ts', 'client/kit/ids.ts', false],
   ['service/store/characters/skills.ts', 'service/families/typedAge.ts', false],

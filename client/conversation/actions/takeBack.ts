@@ -5,7 +5,7 @@ import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import type { ChatEntry } from '../entries.ts'
-import { adoptStamps } from '../history.ts'
+import { adoptStamps } from '../exchange/history.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const RECALL_WITHIN_MS = 120_000

@@ -8,8 +8,8 @@ import { at, formOf } from '../../shell/requests/requestTable.ts'
 import { useInputPanels } from '../chatkit/input/useInputPanels.ts'
 import type { StickerPick } from '../chatkit/stickers/stickerPick.ts'
 import { type ChatEntry, entryOf, localMsgStamp } from '../entries.ts'
+import type { useSending } from '../exchange/useSending.ts'
 import type { ChatState } from '../useChatState.ts'
-import type { useSending } from '../useSending.ts'
 
 const QUOTED_CHARACTERS = 100
 /** The service cuts a larger upload off, which would look like a network failure. */

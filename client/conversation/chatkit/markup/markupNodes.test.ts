@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { renderMd } from '../../renderMd.ts'
+import { renderMd } from '../../list/renderMd.ts'
 import { markupNodes } from './markupNodes.ts'
 
 function built(markup: string) {

@@ -1,8 +1,8 @@
 // The markup that all chats read alike.
 import { drawingHosts } from '../../../shell/config.ts'
-import { repairGeneratedImagePaths } from '../generatedPictures.ts'
 import { withoutSongs } from '../music/musicCard.ts'
-import { builtinStickerTable } from '../stickers.ts'
+import { builtinStickerTable } from './builtinStickerTable.ts'
+import { repairGeneratedImagePaths } from './generatedPictures.ts'
 import { isPlainAddress, type MarkupRule } from './markup.ts'
 
 const htmlPicture = /<img\s[^<>]*>/gi

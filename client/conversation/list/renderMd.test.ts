@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findHarmfulText } from '../testing/hostileText.ts'
+import { findHarmfulText } from '../../testing/hostileText.ts'
 import { renderMd } from './renderMd.ts'
 
 const own = (content: string) => renderMd({ role: 'user', content })

@@ -1,8 +1,8 @@
-import { skillMessagesOf } from '../../contract/chat.ts'
-import { useLatest } from '../kit/useLatest.ts'
-import { apiClient } from '../shell/requests/apiClient.ts'
-import { entryOf } from './entries.ts'
-import type { ChatState } from './useChatState.ts'
+import { skillMessagesOf } from '../../../contract/chat.ts'
+import { useLatest } from '../../kit/useLatest.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { entryOf } from '../entries.ts'
+import type { ChatState } from '../useChatState.ts'
 
 const PAGE = 40
 const REST_MS = 700

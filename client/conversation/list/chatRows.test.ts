@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type ChatTimestamp, chatStamp } from '../../contract/chat.ts'
+import { type ChatTimestamp, chatStamp } from '../../../contract/chat.ts'
+import { entryOf } from '../entries.ts'
 import { ChatRows, dayLabel, firstDividerLabel } from './chatRows.ts'
-import { entryOf } from './entries.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 4, 14, 9, 30) }) // A Thursday

@@ -1,4 +1,4 @@
-import { BUILTIN_PACK, builtinStickers } from '../../../contract/stickers.ts'
+import { BUILTIN_PACK, builtinStickers } from '../../../../contract/stickers.ts'
 
 /** The stickers that every chat can write as a name in square brackets, with their pictures. */
 export const builtinStickerTable: ReadonlyMap<string, string> = new Map(

@@ -1,4 +1,4 @@
-import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from './chatkit/markup/markup.ts'
+import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from '../chatkit/markup/markup.ts'
 import {
   codeRules,
   emphasisRule,
@@ -7,8 +7,8 @@ import {
   repairedText,
   stickerRule,
   strongRule,
-} from './chatkit/markup/markupRules.ts'
-import { withoutVoiceMarks } from './replyText.ts'
+} from '../chatkit/markup/markupRules.ts'
+import { withoutVoiceMarks } from '../exchange/replyText.ts'
 
 /** Between the texts of messages that went out as one. */
 const joint = /\n===\n/g

@@ -1,16 +1,16 @@
 import type { Router } from 'vue-router'
-import type { MusicCard } from '../../contract/chat.ts'
-import { avatarOf } from '../characters/shared/skillAvatar.ts'
-import { safeAddress } from '../kit/addresses.ts'
-import { musicSession } from '../shell/stores/musicSession.ts'
-import { userStore } from '../shell/stores/userStore.ts'
-import type { ChatState } from './useChatState.ts'
+import type { MusicCard } from '../../../contract/chat.ts'
+import { avatarOf } from '../../characters/shared/skillAvatar.ts'
+import { safeAddress } from '../../kit/addresses.ts'
+import { musicSession } from '../../shell/stores/musicSession.ts'
+import { userStore } from '../../shell/stores/userStore.ts'
+import type { ChatState } from '../useChatState.ts'
 
 /** Starts listening to a song together with the character. */
 export async function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
   const route = router.currentRoute.value
   // A music tag names no id, and without one the player would open empty
-  const { resolveSong } = await import('./chatkit/music/findSong.ts')
+  const { resolveSong } = await import('../chatkit/music/findSong.ts')
   const song = card.id ? null : await resolveSong(card)
   if (router.currentRoute.value !== route) return
   const { picture, glyph } = avatarOf(slug, character.avatar)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { chatStamp, type SkillMessage } from '../../contract/chat.ts'
-import { chatService, kept, openChat } from './testService.ts'
+import { chatStamp, type SkillMessage } from '../../../contract/chat.ts'
+import { chatService, kept, openChat } from '../testService.ts'
 
 /** A service that keeps what is said and answers with the given replies. */
 function talkingService(...replies: Partial<SkillMessage>[]) {

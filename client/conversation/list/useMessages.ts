@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
-import { localDate, MINUTE_MS } from '../kit/time.ts'
-import { useEvery } from '../kit/useEvery.ts'
-import { useMessageWindow } from './chatkit/window/useMessageWindow.ts'
+import { localDate, MINUTE_MS } from '../../kit/time.ts'
+import { useEvery } from '../../kit/useEvery.ts'
+import { useMessageWindow } from '../chatkit/window/useMessageWindow.ts'
+import type { ChatEntry } from '../entries.ts'
 import { ChatRows } from './chatRows.ts'
-import type { ChatEntry } from './entries.ts'
 
 /** All messages of the open conversation, and the view that draws a stretch of them. */
 export function useMessages() {

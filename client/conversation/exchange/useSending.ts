@@ -6,18 +6,18 @@ import {
   type SkillSendReply,
   type SkillSendRequest,
   skillSendReplyOf,
-} from '../../contract/chat.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
-import { lifeClient } from '../life/lifeClient.ts'
-import { cloudServiceBase } from '../shell/config.ts'
-import { showChatcardAlert, showToast } from '../shell/notices/notices.ts'
-import { authFetch } from '../shell/requests/authFetch.ts'
-import { failureText } from '../shell/requests/replies.ts'
-import { chatInfo } from '../shell/stores/chatInfo.ts'
-import { userStore } from '../shell/stores/userStore.ts'
-import { type ChatEntry, entryOf } from './entries.ts'
+} from '../../../contract/chat.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { lifeClient } from '../../life/lifeClient.ts'
+import { cloudServiceBase } from '../../shell/config.ts'
+import { showChatcardAlert, showToast } from '../../shell/notices/notices.ts'
+import { authFetch } from '../../shell/requests/authFetch.ts'
+import { failureText } from '../../shell/requests/replies.ts'
+import { chatInfo } from '../../shell/stores/chatInfo.ts'
+import { userStore } from '../../shell/stores/userStore.ts'
+import { type ChatEntry, entryOf } from '../entries.ts'
+import type { ChatState } from '../useChatState.ts'
 import { tidyInput } from './replyText.ts'
-import type { ChatState } from './useChatState.ts'
 import type { Replies } from './useReplies.ts'
 
 const BATCH_MS = 300

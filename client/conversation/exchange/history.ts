@@ -1,5 +1,5 @@
-import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../contract/chat.ts'
-import { type ChatEntry, entryOf, isServiceStamp } from './entries.ts'
+import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../../contract/chat.ts'
+import { type ChatEntry, entryOf, isServiceStamp } from '../entries.ts'
 import { splitImageMessages } from './replyText.ts'
 
 const wordsOf = ({ role, content, images = [] }: SkillMessage) => [role, content.trim(), ...images].join('\n')

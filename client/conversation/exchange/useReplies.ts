@@ -1,14 +1,14 @@
-import { type SkillMessage, type SkillSendReply, skillMessagesOf } from '../../contract/chat.ts'
-import { sleep } from '../kit/time.ts'
-import { apiClient } from '../shell/requests/apiClient.ts'
-import { albumstore } from '../shell/stores/album.ts'
-import { refreshCredits } from '../shell/stores/userStore.ts'
-import { waitForPictures } from './chatkit/window/waitForPictures.ts'
-import { type ChatEntry, entryOf, isServiceStamp } from './entries.ts'
+import { type SkillMessage, type SkillSendReply, skillMessagesOf } from '../../../contract/chat.ts'
+import { sleep } from '../../kit/time.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { albumstore } from '../../shell/stores/album.ts'
+import { refreshCredits } from '../../shell/stores/userStore.ts'
+import { waitForPictures } from '../chatkit/window/waitForPictures.ts'
+import { type ChatEntry, entryOf, isServiceStamp } from '../entries.ts'
+import type { ChatState } from '../useChatState.ts'
+import { makeVoiceReply } from '../voice/voiceReply.ts'
 import { adoptStamps, lastReplyStamp, newReplies } from './history.ts'
 import { bubblesOf, liftImageMarkup, splitImageMessages, withoutVoiceMarks } from './replyText.ts'
-import type { ChatState } from './useChatState.ts'
-import { makeVoiceReply } from './voice/voiceReply.ts'
 
 const PAUSE_MS = 1200
 const PAUSE_MORE_MS = 800

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { SkillMessage } from '../../contract/chat.ts'
-import { type ChatEntry, entryOf } from './entries.ts'
+import type { SkillMessage } from '../../../contract/chat.ts'
+import { type ChatEntry, entryOf } from '../entries.ts'
 import { adoptStamps, mergeHistory, newReplies } from './history.ts'
 
 const stamp = (second: number, micro = 0) =>

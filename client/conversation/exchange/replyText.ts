@@ -1,5 +1,5 @@
-import type { SkillMessage } from '../../contract/chat.ts'
-import { replaceEnded } from './chatkit/markup/markup.ts'
+import type { SkillMessage } from '../../../contract/chat.ts'
+import { replaceEnded } from '../chatkit/markup/markup.ts'
 
 const MOST_PIECES = 5
 const LONGEST_PIECE = 32

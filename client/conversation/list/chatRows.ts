@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
-import { type ChatTimestamp, parseChatTs } from '../../contract/chat.ts'
-import { clockTime, DAY_MS, formatTime } from '../kit/time.ts'
-import type { ChatEntry } from './entries.ts'
+import { type ChatTimestamp, parseChatTs } from '../../../contract/chat.ts'
+import { clockTime, DAY_MS, formatTime } from '../../kit/time.ts'
+import type { ChatEntry } from '../entries.ts'
 
 /** A line between messages that tells the time, or the day when a new one begins. */
 export interface Divider {

@@ -1,7 +1,7 @@
-import type { SkillMessage } from '../../contract/chat.ts'
-import { isRedPacketText, isStarCardText } from './chatkit/coins/starCard.ts'
-import { isGiftCardText } from './chatkit/gifts/giftCard.ts'
-import { markdownPicture, replaceEnded } from './chatkit/markup/markup.ts'
+import type { SkillMessage } from '../../../contract/chat.ts'
+import { isRedPacketText, isStarCardText } from '../chatkit/coins/starCard.ts'
+import { isGiftCardText } from '../chatkit/gifts/giftCard.ts'
+import { markdownPicture, replaceEnded } from '../chatkit/markup/markup.ts'
 
 const isReply = ({ role }: SkillMessage) => role === 'assistant'
 

@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
-import { requestJson } from '../shell/requests/authFetch.ts'
-import { entryOf } from './entries.ts'
+import { requestJson } from '../../shell/requests/authFetch.ts'
+import { entryOf } from '../entries.ts'
+import type { ChatState } from '../useChatState.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
-import type { ChatState } from './useChatState.ts'
 import type { Replies } from './useReplies.ts'
 
 const ASK_EVERY_MS = 2000

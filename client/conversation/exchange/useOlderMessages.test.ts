@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chatService, kept, openChat } from './testService.ts'
+import { chatService, kept, openChat } from '../testService.ts'
 
 const page = (length: number) => Array.from({ length }, (_, place) => kept('user', `${place}`))
 
