@@ -1,12 +1,11 @@
 // Paper sounds of the plaza's books. They are decoration: where the platform can't play them they stay silent.
 
 import { clamp } from '../../kit/numbers.ts'
+import { envelope, soundContext, synthesizeTone } from '../../kit/synth.ts'
 import recording from './page-turn.mp3?no-inline'
 
 const MASTER_GAIN = 0.75
 const NOISE_SECONDS = 0.7
-/** An exponential ramp can't begin or end at zero. */
-const SILENT = 0.0001
 
 let synth: { context: AudioContext; master: GainNode; noise: AudioBuffer } | undefined
 let isPreloaded = false
@@ -32,8 +31,9 @@ function makeNoise(context: AudioContext): AudioBuffer {
 }
 
 function openSynth() {
+  const context = soundContext()
+  if (!context) return
   synth ??= attempt(() => {
-    const context = new AudioContext()
     const master = context.createGain()
     master.gain.value = MASTER_GAIN
     master.connect(context.destination)
@@ -43,14 +43,6 @@ function openSynth() {
 }
 
 export const pageAudioContext = () => openSynth()?.context
-
-function envelope(context: AudioContext, start: number, peak: number, attack: number, length: number) {
-  const node = context.createGain()
-  node.gain.setValueAtTime(SILENT, start)
-  node.gain.exponentialRampToValueAtTime(peak, start + attack)
-  node.gain.exponentialRampToValueAtTime(SILENT, start + length)
-  return node
-}
 
 function filter(context: AudioContext, type: BiquadFilterType, frequency: number) {
   const node = context.createBiquadFilter()
@@ -80,7 +72,7 @@ export function playPaperRustle({
     source
       .connect(filter(context, 'highpass', highpass))
       .connect(band)
-      .connect(envelope(context, start, gain, 0.006, dur))
+      .connect(envelope(context, start, { peak: gain, attack: 0.006, duration: dur }))
       .connect(master)
     source.start(start)
     source.stop(start + dur + 0.02)
@@ -90,17 +82,18 @@ export function playPaperRustle({
 export function playPaperThump() {
   const opened = openSynth()
   if (!opened) return
-  const { context, master } = opened
-  attempt(() => {
-    const start = context.currentTime + 0.02
-    const tone = context.createOscillator()
-    tone.type = 'triangle'
-    tone.frequency.setValueAtTime(210, start)
-    tone.frequency.exponentialRampToValueAtTime(140, start + 0.08)
-    tone.connect(envelope(context, start, 0.008, 0.008, 0.08)).connect(master)
-    tone.start(start)
-    tone.stop(start + 0.1)
-  })
+  synthesizeTone(
+    {
+      waveform: 'triangle',
+      frequency: 210,
+      endFrequency: 140,
+      duration: 0.08,
+      peak: 0.008,
+      attack: 0.008,
+      delay: 0.02,
+    },
+    opened.master,
+  )
 }
 
 function makeRecording() {
@@ -118,8 +111,7 @@ export function preloadPageRecording() {
 /** Call it from a tap: a suspended context resumes only during a user gesture. */
 export function unlockPageAudio() {
   preloadPageRecording()
-  const context = pageAudioContext()
-  if (context?.state === 'suspended') void attempt(() => context.resume().catch(() => {}))
+  pageAudioContext()
 }
 
 /** False when no audio element could be made. A start that the platform refuses still counts as played. */

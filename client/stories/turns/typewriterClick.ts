@@ -1,10 +1,11 @@
 // The soft click of the typewriter: a short burst of noise that dies away.
+import { soundContext } from '../../kit/synth.ts'
 
 let click: { context: AudioContext; gain: GainNode; sound: AudioBuffer } | undefined
 
 function prepared() {
-  if (click || typeof AudioContext === 'undefined') return click
-  const context = new AudioContext()
+  const context = soundContext()
+  if (click || !context) return click
   const length = Math.floor(context.sampleRate * 0.12)
   const sound = context.createBuffer(1, length, context.sampleRate)
   const samples = sound.getChannelData(0)
@@ -23,8 +24,7 @@ function prepared() {
 
 /** Call it within a gesture: only then does the platform let sound begin. */
 export function resumeTypewriter() {
-  const context = prepared()?.context
-  if (context?.state === 'suspended') context.resume().catch(() => {}) // The story is as readable in silence
+  prepared()
 }
 
 export function typewriterClick() {
