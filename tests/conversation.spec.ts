@@ -22,17 +22,18 @@ const isLastInView = (page: Page) =>
 test('a character answers, and everything is there again after a reload', async ({ page, newUser }) => {
   await newUser(page)
   await page.goto(chat('林小满'))
+  const answered = page.waitForResponse('**/send')
   await say(page, '你好呀，我是阿树')
   await expect(ownWords(page, '你好呀，我是阿树')).toBeVisible()
   await expect(page.getByPlaceholder('说点什么...')).toBeFocused()
-  await expect(page.locator('.row.user ~ .row.assistant').first()).toBeVisible()
-  await expect(page.getByText('本回答由 AI 生成，内容仅供参考，请仔细甄别')).toBeVisible()
+  await answered
+  // A reply comes in several bubbles, a second or two apart; the notice shows once the last one stands
+  await expect(page.locator('.row.user ~ .row.assistant .notice')).toBeVisible({ timeout: 15_000 })
   await expect.poll(() => isLastInView(page)).toBe(true)
 
-  const said = await page.locator('.row .words').allTextContents()
+  const said = await page.locator('.row .bubble').allTextContents()
   await page.reload()
-  await expect(rows(page)).toHaveCount(said.length)
-  expect(await page.locator('.row .words').allTextContents()).toEqual(said)
+  await expect(page.locator('.row .bubble')).toHaveText(said)
 })
 
 test('a message that could not be sent says so, and goes out when tried again', async ({ page, newUser }) => {

@@ -11,7 +11,8 @@ const LOGIN = source('shell/login/LoginPage.vue')
 const SIGNED_IN = source('shell/app/signedIn.ts')
 const ROUTES = source('shell/routes.ts')
 const HOME = source('home/HomePage.vue')
-const CHATS = ['conversation/ChatView.vue', 'private_chat/PrivateChat.vue'].map(source)
+const SKILL_CHAT = source('conversation/ChatView.vue')
+const OTHER_CHATS = ['private_chat/PrivateChat.vue', 'agents/AgentPage.vue'].map(source)
 
 /** The starting points and everything that `next` leads to from them. */
 function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
@@ -24,7 +25,9 @@ function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
  * Left alone, the bundler makes a file of every module that screens share, and dozens of tiny files compress badly.
  * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
  * out of the group, or it would bring the whole file along: `base` is what other HTML pages share with the start, and
- * `forms` what screens share with the login page. `chatkit` is what the two chats need and no other screen does.
+ * `forms` what screens share with the login page.
+ * Every file costs the page about half a millisecond, and a conversation must open fast: what it shares with the other
+ * chats is one file, `chatkit`, and what it shares with further screens another, `common`.
  */
 export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
   function groupFinder(graph: Rolldown.ChunkingContext) {
@@ -43,9 +46,10 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
     const inGames = usedBy(pages.map(normalizePath).filter((page) => page.startsWith(source('pages/games/'))))
     const withoutLogin = usedBy([MAIN], [SIGNED_IN, ROUTES])
     const pastLoginPage = usedBy([MAIN], [LOGIN])
-    const chats = CHATS.map(neededBy)
+    const skillChat = neededBy(SKILL_CHAT)
+    const otherChats = usedBy(OTHER_CHATS, [ROUTES, SIGNED_IN])
     const otherScreens = reachable(
-      lazyImports(ROUTES).filter((id) => !CHATS.includes(id)),
+      lazyImports(ROUTES).filter((id) => id !== SKILL_CHAT && !OTHER_CHATS.includes(id)),
       imports,
     )
 
@@ -57,7 +61,9 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
       if (withoutLogin.has(id)) return null
       if (frame.has(id)) return 'frame'
       if (home.has(id)) return 'home'
-      return chats.every((chat) => chat.has(id)) && !otherScreens.has(id) ? 'chatkit' : null
+      if (!skillChat.has(id)) return null
+      if (otherScreens.has(id)) return 'common'
+      return otherChats.has(id) ? 'chatkit' : null
     }
   }
 

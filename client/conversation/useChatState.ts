@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } 
 import type { VoiceSetting } from '../../contract/agent.ts'
 import type { SkillMessage } from '../../contract/chat.ts'
 import type { BigEvent } from '../../contract/life.ts'
+import { deviceStorage } from '../kit/storage.ts'
 import type { HoldToTalkInput } from '../media/voice/useHoldToTalk.ts'
 import { useSafety } from './chatkit/safety/useSafety.ts'
 import type { ChatEntry } from './entries.ts'
@@ -73,6 +74,8 @@ export function useChatState(slug: string) {
     /** Finished loads of the history. */
     loads: ref(0),
     fontSize: ref(14),
+    /** The decoration that the user chose for all bubbles. */
+    bubbleStyle: deviceStorage.text('bubbleStyle') ?? '',
     /** Replies of this character stay in one bubble. */
     isNoSplit: ref(false),
 

@@ -49,12 +49,12 @@ export function useConversation(slug: string) {
       apiClient.getChatHistory(slug).catch(nothing),
     ])
     if (!isLatest()) return
-    prepareReplies()
     if (settings) applySettings(settings)
     takeCharacter(meta)
 
     const history = skillMessagesOf(answer)
     chat.isNobody.value = !history && answer !== undefined && (await isUnknown())
+    if (!chat.isNobody.value) prepareReplies()
     if (history) {
       chat.historyList.value = history
       chat.replace(mergeHistory(chat.messages.value, history.map(liftImageMarkup)))
@@ -67,7 +67,7 @@ export function useConversation(slug: string) {
 
     // Without the history nobody knows whether the conversation is quiet
     if (history) greeting.start(GREET_AFTER_MS, requestContextGreeting)
-    void pollPendingReply()
+    if (!chat.isNobody.value) void pollPendingReply()
   }
 
   /** The service has characters, but not this one: it was deleted, or the address is wrong. */

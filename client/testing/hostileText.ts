@@ -35,8 +35,9 @@ function isOurs(element: Element) {
 function* numbers(seed: number) {
   let state = seed
   for (;;) {
-    state = (state * 1103515245 + 12345) % 2147483648
-    yield state / 2147483648
+    // A plain product would lose its low bits, and the numbers would soon repeat
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    yield state / 2 ** 32
   }
 }
 

@@ -1,11 +1,16 @@
 import { skillMessagesOf } from '../../../contract/chat.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { apiClient } from '../../shell/requests/apiClient.ts'
+import { at, once, queryOf } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const PAGE = 40
 const REST_MS = 700
+
+const getPage = once((slug: string, before: string) => [
+  'GET',
+  at`/api/chat/${slug}/history` + queryOf({ before, limit: PAGE }),
+])
 
 /** Fetches what was said before, page by page, when the reader comes to the beginning of the list. */
 export function useOlderMessages(chat: ChatState) {
@@ -29,7 +34,7 @@ export function useOlderMessages(chat: ChatState) {
     }
     const isLatest = latest.begin()
     isLoading = true
-    const page = await readPage(String(before)).catch(() => [])
+    const page = skillMessagesOf(await getPage(chat.slug, String(before)).catch(() => undefined)) ?? []
     if (!isLatest()) return
     const known = new Set(chat.messages.value.map(({ ts }) => String(ts)))
     const older = page.filter(({ ts }) => ts !== undefined && !known.has(String(ts)))
@@ -37,10 +42,6 @@ export function useOlderMessages(chat: ChatState) {
     hasMore = older.length > 0 && page.length >= PAGE
     isLoading = false
     restUntil = Date.now() + REST_MS
-  }
-
-  async function readPage(before: string) {
-    return skillMessagesOf(await apiClient.getChatHistory(chat.slug, { before, limit: PAGE })) ?? []
   }
 
   function reachTop() {

@@ -1,11 +1,19 @@
 import { onScopeDispose } from 'vue'
-import { requestJson } from '../../shell/requests/authFetch.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
 import type { Replies } from './useReplies.ts'
 
 const ASK_EVERY_MS = 2000
+
+/** The words written so far; empty when nothing is being written. An error status must not read as "finished". */
+const readPending = checked(
+  (reply) => textOf(recordOf(reply).content),
+  (slug: string) => ['GET', at`/api/chat/${slug}/pending`],
+  { timeout: 25_000, retries: 0 },
+)
 
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
 export function usePendingReply(chat: ChatState, replies: Replies) {
@@ -19,15 +27,8 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
     chat.isWriting.value = false
   }
 
-  /** The words written so far; empty when nothing is being written. */
-  async function readPending(): Promise<string> {
-    const path = `/api/chat/${encodeURIComponent(chat.slug)}/pending`
-    const answer = await requestJson<{ content?: unknown } | null>(path, {}, { retries: 0 })
-    return typeof answer?.content === 'string' ? answer.content : ''
-  }
-
   async function follow(own: number): Promise<void> {
-    const text = await readPending()
+    const text = await readPending(chat.slug)
     if (own !== round) return
     if (!text) return finish(own)
     chat.pendingText.value = text

@@ -132,7 +132,7 @@ test('the retry button sends its own message again, as a new turn', async () => 
     send: ({ body }) =>
       service.bodies('send').length > 2 ? {} : Response.json({ error: body.message }, { status: 500 }),
   })
-  const { write, wait, screen } = await openChat()
+  const { write, wait, screen, bubbles } = await openChat()
   for (const text of texts) {
     await write(text)
     await wait(350)
@@ -143,7 +143,7 @@ test('the retry button sends its own message again, as a new turn', async () => 
   expect(sent.map(({ message }) => message)).toEqual(['一', '二', '一'])
   expect(new Set(sent.map(({ client_msg_id }) => client_msg_id)).size).toBe(3)
   expect(screen.findAll('.again')).toHaveLength(1)
-  expect(screen.text().match(/一/g)).toHaveLength(1)
+  expect(bubbles()).toEqual(['一', '二', '一'])
 })
 
 test('a message whose answer got lost is not sent again', async () => {

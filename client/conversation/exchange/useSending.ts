@@ -43,7 +43,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       return false
     }
     if (!attachments.length && text.includes('日记')) void askDiary()
-    window.__petNotify?.('chat', chatInfo.value.name)
+    tellPet()
 
     if (!batch) {
       batch = { texts: [], library: [], uploaded: [] }
@@ -180,18 +180,26 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     if (safety && !chat.isLeft()) chat.showSafety(safety)
   }
 
-  /** The latest failed entry when none is named. A new turn takes its place, so that no text looks sent twice. */
+  /** Sends a failed entry again as a new turn; the latest one when none is named. */
   async function retryFailedSend(entry = chat.messages.value.findLast(({ _retryable }) => _retryable)) {
-    if (!entry) return
+    if (!entry?._retryable) return
     entry._retryable = false
     if (await replies.hasArrived(entry)) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images } = entry
-    chat.remove(entry)
+    entry._failed = false
     chat.scrollToLatest(true)
     void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images)
   }
 
   return { submitInput, flushSendBatch, sendSkillMessage, retryFailedSend }
+}
+
+function tellPet() {
+  try {
+    window.__petNotify?.('chat', chatInfo.value.name)
+  } catch {
+    // The message goes out whatever is wrong with the pet
+  }
 }
 
 /** The maker's cloud counts chats. */

@@ -212,8 +212,8 @@ export function chat(service: Service) {
     return c.json({ success: true })
   })
 
-  routes.get('/:slug/export', its, (c) => {
-    const { name, text } = conversationAsText(store, c.get('character'), now())
+  routes.get('/:slug/export', its, async (c) => {
+    const { name, text } = await conversationAsText(store, c.get('character'), now())
     return sendFile(c, 'chat.txt', name, text)
   })
 

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SkillSendReply } from '../../../contract/chat.ts'
 import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
 import { ModelFailure } from '../../engines/engines.ts'
@@ -124,10 +125,12 @@ export function conversations(service: Service) {
     return [...others, ...(mine ? [mine] : [])].map(lineOf)
   }
 
-  function lookUp(character: StoredCharacter, turn: Turn, text: string): Line[] {
+  /** Each search may read the whole conversation, so other requests are answered in between. */
+  async function lookUp(character: StoredCharacter, turn: Turn, text: string): Promise<Line[]> {
     for (const words of searchWords(text)) {
       const rows = history.search(character.id, words, 8).filter(({ at }) => at < turn.at)
       if (rows.length) return rows.map(lineOf)
+      await nextTurn()
     }
     return []
   }
@@ -206,7 +209,7 @@ export function conversations(service: Service) {
     const text = said?.content ?? ''
     try {
       if (said) said.seen = await seenIn(character, turn, said)
-      const found = turn.search ? lookUp(character, turn, text) : undefined
+      const found = turn.search ? await lookUp(character, turn, text) : undefined
       const scene = sceneOf(character, lines, found)
       const sections = options.sections ?? [isCallTurn(turn) ? callSection : voiceMessageSection]
       scene.sections = [...(scene.sections ?? []), ...sections]

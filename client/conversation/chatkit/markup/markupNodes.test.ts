@@ -15,17 +15,33 @@ test.each([
 ])('what a renderer wrote is built as a browser would read it: %s', (text) => {
   const parsed = document.createElement('div')
   parsed.innerHTML = renderMd(text)
-  expect(built(renderMd(text))).toBe(parsed.innerHTML)
+  const box = document.createElement('div')
+  box.append(markupNodes(renderMd(text)))
+  box.normalize()
+  expect(box.isEqualNode(parsed)).toBe(true)
 })
+
+const deadLink = '<a target="_blank" rel="noopener">点</a>'
 
 test.each([
   ['<img src="/a.png" onerror="alert(1)" style="top:0">', '<img src="/a.png">'],
   ['<img src=x onerror=alert(1)>', '<img>'],
-  ['<a href="javascript:alert(1)">点</a>', '<a>点</a>'],
-  ['<a href="&#74;avascript:alert(1)">点</a>', '<a>点</a>'],
+  ['<a href="javascript:alert(1)">点</a>', deadLink],
+  ['<a href="&#74;avascript:alert(1)">点</a>', deadLink],
   ['<span data-preview="javascript:alert(1)">点</span>', '<span>点</span>'],
   ['<script>alert(1)</script><iframe src="/"></iframe>', 'alert(1)'],
+  ['<a href="/\t/evil.cn">点</a>', deadLink],
+  ['<a target="_top" rel="opener">点</a>', deadLink],
+  ['<img src="/\\evil.cn/a.png">', '<img>'],
+  ['<span class="button" href="/" constructor="x">点</span>', '<span>点</span>'],
+  ['<em>'.repeat(20), '<em>'.repeat(16) + '</em>'.repeat(16)],
   ['</em>&#60;img&#62;<', '&lt;img&gt;&lt;'],
 ])('markup from a tricked renderer stays harmless: %s', (markup, shown) => {
   expect(built(markup)).toBe(shown)
+})
+
+test('a tag that never ends does not freeze the page', () => {
+  const started = performance.now()
+  markupNodes(`<${'a'.repeat(200_000)}`)
+  expect(performance.now() - started).toBeLessThan(500)
 })

@@ -42,3 +42,18 @@ test.each([
   view.fillView()
   expect(view.rows.value).toHaveLength(drawn)
 })
+
+test.each([
+  ['a picture that grows under a reader at the end leaves them there', { scrollHeight: 2200 }, true],
+  ['a reader who scrolls up has left the end', { scrollTop: 1000 }, false],
+])('%s', async (_, change, isAtEnd) => {
+  const list = made(0, 10_000)
+  const { state: view } = await mountComposable(() => useMessageWindow(() => list))
+  const element = { clientHeight: 800, scrollHeight: 2000, scrollTop: 1200 } as HTMLElement
+  view.scroller.value = element
+  view.followReader()
+  Object.assign(element, change)
+  view.followReader()
+  expect(view.isNearEnd.value).toBe(isAtEnd)
+  expect(view.rows.value.length === 20).toBe(isAtEnd)
+})

@@ -39,6 +39,8 @@ export function useMessageWindow<Item extends object>(
   const keys = computed(() => items().map((item) => keyOf(item)))
   let drawn: Drawn<Key> = { keys: [], from: 0, hasLast: true }
   let frame = 0
+  /** The scroll position as it was last set or seen. */
+  let lastTop = 0
 
   function show({ from, to }: Stretch) {
     drawn = { keys: keys.value.slice(from, to), from, hasLast: to === keys.value.length }
@@ -55,7 +57,9 @@ export function useMessageWindow<Item extends object>(
 
   function toEnd() {
     const element = scroller.value
-    if (element) element.scrollTop = element.scrollHeight
+    if (!element) return
+    element.scrollTop = element.scrollHeight
+    lastTop = element.scrollTop
   }
 
   /** Brings the end of the list into view, unless the reader has scrolled away from it. */
@@ -86,7 +90,10 @@ export function useMessageWindow<Item extends object>(
     const { scrollTop, scrollHeight, clientHeight } = scroller.value
     const below = scrollHeight - scrollTop - clientHeight
     const { from } = stretch.value
-    isNearEnd.value = drawn.hasLast && below < NEAR_PX
+    // A picture or card can grow between a scroll to the end and its event: that is no reader moving away
+    const hasStayed = isNearEnd.value && scrollTop >= lastTop
+    lastTop = scrollTop
+    isNearEnd.value = drawn.hasLast && (below < NEAR_PX || hasStayed)
     // Nothing is drawn ahead of a reader who rests at the end
     const above = isNearEnd.value ? NEAR_PX : clientHeight * AHEAD
     if (!drawn.hasLast && below < clientHeight * AHEAD) show(newerStretch(stretch.value, keys.value.length))
@@ -102,7 +109,7 @@ export function useMessageWindow<Item extends object>(
   }
 
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, followReader, fillView }
+  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, toEnd, followReader, fillView }
 }
 
 export type MessageWindowState<Item extends object> = ReturnType<typeof useMessageWindow<Item>>

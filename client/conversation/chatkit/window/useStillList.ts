@@ -9,7 +9,7 @@ const GLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
  * new rises softly. `content` is all that scrolls, `messages` the element that holds the message rows.
  */
 export function useStillList(
-  { scroller, isNearEnd, fillView }: Pick<MessageWindowState<object>, 'scroller' | 'isNearEnd' | 'fillView'>,
+  { scroller, isNearEnd, toEnd, fillView }: Omit<MessageWindowState<object>, 'rows'>,
   content: Readonly<Ref<HTMLElement | null>>,
   messages: Readonly<Ref<HTMLElement | null>>,
 ) {
@@ -24,10 +24,6 @@ export function useStillList(
     return first < 0 ? all.slice(-1) : all.slice(first, first + 3)
   }
 
-  const toEnd = (element: HTMLElement) => {
-    element.scrollTop = element.scrollHeight
-  }
-
   onBeforeUpdate(() => {
     marks = rowsInView().map((row) => ({ row, top: row.getBoundingClientRect().top }))
   })
@@ -36,7 +32,7 @@ export function useStillList(
     const element = scroller.value
     const held = marks.find(({ row }) => row.isConnected)
     if (!element || !held) return
-    if (isNearEnd.value) toEnd(element)
+    if (isNearEnd.value) toEnd()
     const moved = held.row.getBoundingClientRect().top - held.top
     if (!isNearEnd.value) element.scrollTop += moved
     else if (moved < 0 && -moved < element.clientHeight && !prefersReducedMotion()) {
@@ -46,7 +42,7 @@ export function useStillList(
 
   // Sizes change when pictures load, the keyboard opens or the text box grows
   const observer = new ResizeObserver(() => {
-    if (scroller.value && isNearEnd.value) toEnd(scroller.value)
+    if (isNearEnd.value) toEnd()
     requestAnimationFrame(fillView) // A size must not change while sizes are being reported
   })
   onMounted(() => {
