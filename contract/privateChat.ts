@@ -81,3 +81,21 @@ export interface WeatherRecord {
   condition: string
   humidity: number | null
 }
+
+/** Body of `POST /api/agent/proactive`: a chat that has gone quiet asks whether its agent wants to speak. */
+export interface ProactiveCheckRequest {
+  groupId: string
+  agents: [Agent]
+  history: { type: 'user' | 'agent'; text: string; name: string }[]
+  /** The text of the last message. */
+  message: string
+  /** Epoch milliseconds. */
+  lastActivity: number
+  chatType: 'private'
+}
+
+/** Body of `POST /api/agent/context-greeting`. */
+export interface ContextGreetingRequest {
+  slug: string
+  context: HistoryLine[]
+}

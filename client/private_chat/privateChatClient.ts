@@ -1,5 +1,10 @@
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
-import type { CopiedMessage, PrivateChatRequest } from '../../contract/privateChat.ts'
+import type {
+  ContextGreetingRequest,
+  CopiedMessage,
+  PrivateChatRequest,
+  ProactiveCheckRequest,
+} from '../../contract/privateChat.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { at, checked, formOf, queryOf, slow } from '../shell/requests/requestTable.ts'
 
@@ -49,10 +54,14 @@ export const privateChatClient = {
     { agentId, text, assistant_text },
   ]),
 
-  proactiveLine: checked(recordOf, (body: object) => ['POST', '/api/agent/proactive', body], background),
+  proactiveLine: checked(
+    recordOf,
+    (body: ProactiveCheckRequest) => ['POST', '/api/agent/proactive', body],
+    background,
+  ),
   greeting: checked(
     (reply) => textOf(recordOf(reply).msg).trim(),
-    (slug: string, context: object[]) => ['POST', '/api/agent/context-greeting', { slug, context }],
+    (body: ContextGreetingRequest) => ['POST', '/api/agent/context-greeting', body],
     background,
   ),
   tellWeather: checked(recordOf, (weather: object) => ['PUT', '/api/user/weather', weather]),

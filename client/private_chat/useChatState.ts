@@ -95,7 +95,7 @@ export function useChatState(arrived: Agent) {
     foundRow,
     /** Brings a row into view and marks it for a moment. */
     showRow({ key }: DisplayRow) {
-      void view.scrollToIndex(rows.value.findIndex((row) => row.key === key))
+      void view.glideToIndex(rows.value.findIndex((row) => row.key === key))
       foundRow.value = key
       markTimer.start(MARK_MS, () => {
         foundRow.value = ''

@@ -1,11 +1,13 @@
-import { type InjectionKey, onMounted, provide, watchEffect } from 'vue'
+import { type InjectionKey, provide, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Agent } from '../../contract/agent.ts'
 import { injected } from '../kit/injected.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
 import { refreshCredits } from '../shell/stores/userStore.ts'
 import { useCards } from './cards/useCards.ts'
+import { useFollowingEnd } from './list/useFollowingEnd.ts'
 import { useSending } from './reply/useSending.ts'
 import { useAgentTools } from './tools/useAgentTools.ts'
 import { useMessageActions } from './tools/useMessageActions.ts'
@@ -67,7 +69,8 @@ export function providePrivateChat(arrived: Agent) {
   void history.loadPushedMessages().then(() => {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true
   })
-  void agentStore.loadAgents() // Completes a record that was handed over in part
+  // Loading the agents also completes a record that was handed over in part. The service knows no switch of a stub.
+  void agentStore.findAgent(chat.chatKey).then((stored) => autoReadStore.hydrateFromBackend(stored?.id))
   void chat.loadModes().then(chat.loadProactiveSwitch)
   void refreshCredits()
 
@@ -75,7 +78,7 @@ export function providePrivateChat(arrived: Agent) {
   window.__openLifePanel = () => {
     if (!chat.isClosed()) chat.joined.openLifePanel?.()
   }
-  onMounted(chat.scrollToEnd)
+  useFollowingEnd(chat)
   return chat
 }
 

@@ -18,7 +18,7 @@ const LARGEST_MB = 20
 /** What goes into a message beside typed text: quote, pictures and stickers. */
 export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<typeof useSending>) {
   const focusInput = () => chat.input.value?.focus()
-  const panels = useInputPanels(focusInput)
+  const panels = useInputPanels({ afterClosing: focusInput })
   const quote = shallowRef<{ sender: string; text: string; fullText: string }>()
   const uploads = ref(0)
 

@@ -4,6 +4,7 @@ import type { MusicCard } from '../../../contract/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
 import {
   privateStarCard,
+  type StarCard,
   type StarMessage,
   type StarSent,
   starCardText,
@@ -25,16 +26,19 @@ export function useCards(chat: ChatState) {
   /** The card in the opener. `save` stores what the opener has written into `msg`. */
   const openedStar = shallowRef<{ msg: StarMessage; save: () => void }>()
 
+  const requestStarReply = (star: StarCard) => runCardReply(chat, starInstruction(star, userStore.username))
+  const requestGiftReply = (sent: GiftSent) => runCardReply(chat, giftInstruction(sent, userStore.username))
+
   function addStarMessage(sent: StarSent) {
     const star = privateStarCard(sent, chatKey, agent.value.name || '角色')
     history.append({ role: 'user', content: starCardText(sent), star })
-    void runCardReply(chat, starInstruction(star, userStore.username))
+    void requestStarReply(star)
   }
 
   function addGiftMessage(sent: GiftSent) {
     if (!sent.text) return
     history.append({ role: 'user', content: sent.text, giftBox: sent.card })
-    void runCardReply(chat, giftInstruction(sent, userStore.username))
+    void requestGiftReply(sent)
   }
 
   function openStarCard({ id, ts, star }: PrivateMessage) {

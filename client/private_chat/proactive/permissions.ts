@@ -8,20 +8,21 @@ declare global {
   }
 }
 
-export interface MissingPermission {
+export interface PermissionEntry {
   type: string
   label: string
   desc: string
 }
 
 /** The background permissions that the phone hasn't granted; none in a browser. */
-export function readPermissionStatus(): MissingPermission[] {
+export function readPermissionStatus(): PermissionEntry[] {
   try {
     return listOf(JSON.parse(callNative('getPermissionStatus') ?? '[]'), (entry) => {
       const { type, label, desc, enabled } = recordOf(entry)
       return enabled === false ? { type: textOf(type), label: textOf(label), desc: textOf(desc) } : undefined
     })
-  } catch {
+  } catch (failure) {
+    console.warn('The permissions could not be read', failure)
     return []
   }
 }

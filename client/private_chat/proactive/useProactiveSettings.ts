@@ -27,7 +27,7 @@ export function useProactiveSettings() {
       const agents = status.agents.filter(({ slug }) => !isHiddenAgent(slug))
       Object.assign(state, status, { agents, isLoaded: true })
     } catch (failure) {
-      console.error('主动消息状态加载失败', failure)
+      console.warn('The proactive status could not be loaded', failure)
       showToast('加载失败', 'error')
     }
     state.isLoading = false

@@ -12,7 +12,7 @@ export function useTaskList<Task>(fetchTasks: () => Promise<Task[]>) {
   async function reload() {
     const isLatest = latest.begin()
     const tasks = await fetchTasks().catch((failure) => {
-      console.error('任务列表加载失败', failure)
+      console.warn('The tasks could not be loaded', failure)
       return []
     })
     if (isLatest()) Object.assign(state, { tasks, isLoading: false })

@@ -1,5 +1,6 @@
 import type { Agent } from '../../../contract/agent.ts'
 import { numberOf } from '../../../contract/fields.ts'
+import type { ProactiveCheckRequest } from '../../../contract/privateChat.ts'
 import type { ProactiveStatus } from '../../../contract/proactive.ts'
 import { historyText } from '../cards/cardTexts.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
@@ -22,7 +23,7 @@ export function proactiveCheckRequest(
   messages: PrivateMessage[],
   userName: string,
   lastActivity: number,
-) {
+): ProactiveCheckRequest {
   const {
     id,
     name,

@@ -19,10 +19,7 @@ const NEXT_LOOK_MS = 500
 const MORE_LOOKS = 10
 
 /** What the agent says unasked while the chat is open. Nothing here tells of a failure: the next occasion asks again. */
-export function useUnprompted(
-  { chatKey, agent, history, isReplying, scrollToEnd }: ChatState,
-  greets: boolean,
-) {
+export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState, greets: boolean) {
   const { messages } = history
   /** Shown as a preview before it becomes a message. */
   const proactiveLine = ref('')
@@ -34,9 +31,8 @@ export function useUnprompted(
 
   watch(
     () => messages.value.length,
-    (count, before) => {
+    () => {
       lastActivityAt = Date.now()
-      if (count > before) scrollToEnd()
     },
   )
 
@@ -74,7 +70,7 @@ export function useUnprompted(
     const dayKey = `pc_greet_day_${chatKey}`
     if (isSpeaking() || deviceStorage.text(dayKey) === localDate()) return
     const context = messages.value.slice(-8).map(({ role, content }) => ({ role, content }))
-    const content = await privateChatClient.greeting(chatKey, context).catch(() => '')
+    const content = await privateChatClient.greeting({ slug: chatKey, context }).catch(() => '')
     // Another opening of the chat may have been greeted meanwhile
     if (!content || deviceStorage.text(dayKey) === localDate()) return
     history.append({ role: 'assistant', content })

@@ -1,7 +1,6 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
-import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
 import type { Action } from '../../../kit/ui/actions.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
@@ -114,15 +113,7 @@ export function useMessageActions(page: GroupPage) {
 
   function jumpToQuotedMessage(index: number) {
     highlighted.value = currentGroup.value?.messages[index]
-    const { scroller, rows, isNearEnd, scrollToIndex } = page.view
-    // Rows that are drawn on the way would cut a smooth scroll short, so a far message is jumped to
-    const isGliding = rows.value[0]?.index === 0 && !prefersReducedMotion()
-    const row = isGliding && scroller.value?.querySelector(`[data-index="${index}"]`)
-    if (row) {
-      isNearEnd.value = false // Or the list would hold on to its end
-      // After the highlight is drawn: each redraw sets the scroll position, which ends a smooth scroll
-      void nextTick(() => row.scrollIntoView({ block: 'center', behavior: 'smooth' }))
-    } else void scrollToIndex(index)
+    void page.view.glideToIndex(index)
     highlighting.start(HIGHLIGHT_MS, () => {
       highlighted.value = undefined
     })

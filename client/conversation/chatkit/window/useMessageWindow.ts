@@ -1,4 +1,6 @@
 import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { prefersReducedMotion } from '../../../kit/reducedMotion.ts'
+import { glideSteps, offsetOf } from './glide.ts'
 import {
   type Drawn,
   followedStretch,
@@ -72,8 +74,10 @@ export function useMessageWindow<Item extends object>(
     frame = requestAnimationFrame(toEnd)
   }
 
-  /** Brings the message at this place of the whole list into the middle of the view. */
-  async function scrollToIndex(index: number) {
+  const rowAt = (index: number) => scroller.value?.querySelector(`[data-index="${index}"]`)
+
+  /** Draws the stretch around this place of the whole list, and gives its row. */
+  async function drawAround(index: number) {
     await nextTick() // A change of the list that came just before is followed first
     const total = keys.value.length
     if (index < 0 || index >= total) return
@@ -81,7 +85,30 @@ export function useMessageWindow<Item extends object>(
     isNearEnd.value = false
     show(newerStretch(olderStretch({ from: index, to: index }), total))
     await nextTick()
-    scroller.value?.querySelector(`[data-index="${index}"]`)?.scrollIntoView({ block: 'center' })
+    return rowAt(index)
+  }
+
+  /** Brings the message at this place of the whole list into the middle of the view. */
+  async function scrollToIndex(index: number) {
+    const row = await drawAround(index)
+    row?.scrollIntoView({ block: 'center' })
+  }
+
+  /** Like `scrollToIndex`, as a smooth scroll. */
+  async function glideToIndex(index: number) {
+    const list = scroller.value
+    if (!list || prefersReducedMotion()) return scrollToIndex(index)
+    const drawnRow = rowAt(index)
+    const distance = drawnRow ? offsetOf(drawnRow, list) : index < stretch.value.from ? -Infinity : Infinity
+    const row = await drawAround(index)
+    if (!row) return
+    const step = glideSteps(row, list, distance)
+    const glide = () => {
+      isNearEnd.value = false // Or the list would hold on to its end
+      if (step()) frame = requestAnimationFrame(glide)
+      else followReader()
+    }
+    glide()
   }
 
   /** Runs on every scroll. True when the reader has come to the beginning of the whole list. */
@@ -109,7 +136,7 @@ export function useMessageWindow<Item extends object>(
   }
 
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, toEnd, followReader, fillView }
+  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, glideToIndex, toEnd, followReader, fillView }
 }
 
 export type MessageWindowState<Item extends object> = ReturnType<typeof useMessageWindow<Item>>
