@@ -136,7 +136,17 @@ export function useMessageWindow<Item extends object>(
   }
 
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return { scroller, isNearEnd, rows, scrollToLatest, scrollToIndex, glideToIndex, toEnd, followReader, fillView }
+  return {
+    scroller,
+    isNearEnd,
+    rows,
+    scrollToLatest,
+    scrollToIndex,
+    glideToIndex,
+    toEnd,
+    followReader,
+    fillView,
+  }
 }
 
 export type MessageWindowState<Item extends object> = ReturnType<typeof useMessageWindow<Item>>
