@@ -116,6 +116,41 @@ export interface GridConfig {
   button_text?: string
 }
 
+/** The reply to a draw of a wheel or a grid. */
+export interface SpinResult {
+  success: boolean
+  error?: string
+  prize_index?: number
+  prize?: SentPrize
+  /** This draw was the guaranteed one. */
+  forced_guarantee?: boolean
+}
+
+/** The reply to a play of a claw machine, or to its dry run. */
+export interface ClawPlayResult {
+  success: boolean
+  error?: string
+  need_coins?: boolean
+  mode?: string
+  /** The prize whose toy the player is to bring up. */
+  target_index?: number
+  /** Only in mode "auto", which decides the outcome at the play. */
+  won?: boolean
+  prize?: SentPrize
+  coins?: number
+  /** Plays left until fragments are certain. */
+  guarantee_count?: number
+}
+
+/** The reply to the claim for a delivered toy. */
+export interface ClawClaimResult {
+  success: boolean
+  error?: string
+  won?: boolean
+  prize?: SentPrize
+  fragment_gain?: number
+}
+
 export interface WinRecord {
   prize_name: string
   prize_type: string

@@ -1,4 +1,5 @@
 import type { ActivityItem } from '../../contract/activities.ts'
+import { hasFailedLoads } from '../kit/failedLoads.ts'
 
 const typeLabels = new Map([
   ['checkin', '打卡'],
@@ -23,3 +24,9 @@ export function shortDescription({ description }: Pick<ActivityItem, 'descriptio
 }
 
 export const shortTime = (time: string) => time.replace('T', ' ').slice(0, 16)
+
+/** While reads fail, a 0 may only be a count that didn't arrive. */
+export const countText = (count: number) => (count === 0 && hasFailedLoads.value ? '—' : String(count))
+
+/** For the layers that cover the shell's own notice of failed reads. */
+export const PARTLY_LOADED = '部分内容没能加载，请稍后重新打开'

@@ -1,9 +1,6 @@
 import type { ActivityItem } from '../../contract/activities.ts'
+import { CLAW_TIERS, type ClawTier, tierOfMachine } from '../../contract/clawTiers.ts'
 import { isPetUnlocked } from '../life/pet/petUnlocks.ts'
-
-/** From the lowest to the highest, which is also the order in which their pets are unlocked. */
-export const CLAW_TIERS = ['low', 'mid', 'high', 'myth'] as const
-export type ClawTier = (typeof CLAW_TIERS)[number]
 
 export const CLAW_TIER_PETS: Record<ClawTier, string> = {
   low: 'shuang',
@@ -18,10 +15,8 @@ export const CLAW_TIER_NAMES: Record<ClawTier, string> = {
   myth: '至臻',
 }
 
-export function clawTierOf({ id, type }: Pick<ActivityItem, 'id' | 'type'>): ClawTier | undefined {
-  if (type !== 'claw') return
-  return CLAW_TIERS.findLast((tier) => id.includes(tier)) ?? 'low'
-}
+export const clawTierOf = ({ id, type }: Pick<ActivityItem, 'id' | 'type'>) =>
+  type === 'claw' ? tierOfMachine(id) : undefined
 
 const tiersBelow = (tier?: ClawTier) => (tier ? CLAW_TIERS.slice(0, CLAW_TIERS.indexOf(tier)) : [])
 

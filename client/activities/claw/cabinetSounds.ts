@@ -1,4 +1,4 @@
-import { playTone } from '../draws/sounds.ts'
+import { playTone } from '../draws/effects/sounds.ts'
 
 export function playCoinClink() {
   playTone(2100, 0.03, 'square', 0.05)

@@ -120,6 +120,8 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function playClaw(mode: string) {
+    await claiming // Its refusal restarts the engine, which would end the dive that this play pays for
+    if (!opening.isCurrent()) return
     try {
       const reply = await post(path('/claw/play'), {
         mode: mode || config.value.mode,

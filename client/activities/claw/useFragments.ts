@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { CLAW_TIERS, FRAGMENTS_PER_PET } from '../../../contract/clawTiers.ts'
 import {
   addPetFragments,
   loadPetFragments,
@@ -6,9 +7,7 @@ import {
   unlockPetWithFragments,
 } from '../../life/pet/petUnlocks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { CLAW_TIER_NAMES, CLAW_TIER_PETS, CLAW_TIERS } from '../clawTiers.ts'
-
-export const FRAGMENTS_PER_PET = 100
+import { CLAW_TIER_NAMES, CLAW_TIER_PETS } from '../clawTiers.ts'
 
 /** The desk-pet fragments that the device holds. `onUnlock` lets the tier locks follow. */
 export function useFragments(onUnlock: () => unknown) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { boardOf, cellAt, gridRules } from './gridMotion.ts'
+import { boardOf, cellAt, gridRules } from './grid/gridMotion.ts'
 import { advance, type MotionRules, startedAt, wrapped } from './motion.ts'
-import { segmentStart, TURN, wheelRules } from './wheelMotion.ts'
+import { segmentStart, TURN, wheelRules } from './wheel/wheelMotion.ts'
 
 /** Runs a whole draw whose answer comes at `answerAt`. */
 function run(rules: MotionRules, { from = 0, answer = 0, answerAt = 0, frameMs = 16, chance = 0 }) {

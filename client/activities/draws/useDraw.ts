@@ -29,7 +29,7 @@ function wonIndex({ prize, prize_index }: Fields, prizes: ActivityPrize[]) {
 export const remainingDraws = (limit: number, made: number) =>
   limit > 0 ? Math.max(0, limit - made) : undefined
 
-/** Sends the draw that a wheel or grid has begun to show. `listeners` are for that component's events. */
+/** Sends the draw that a wheel or grid has begun to show. `listeners` are for that component's other events. */
 export function useDraw({ address, board, prizes, loadBalance, onDrawn }: DrawOptions) {
   const isBusy = ref(false)
 
@@ -79,6 +79,7 @@ export function useDraw({ address, board, prizes, loadBalance, onDrawn }: DrawOp
 
   return {
     isBusy,
-    listeners: { onSpin: spin, onClaim: claim, onDone: done, onInsufficient: toastInsufficient },
+    spin,
+    listeners: { onClaim: claim, onDone: done, onInsufficient: toastInsufficient },
   }
 }

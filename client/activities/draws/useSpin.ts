@@ -1,8 +1,8 @@
 import { onScopeDispose, type Ref, ref, shallowRef } from 'vue'
-import { celebrate, clearCelebration } from './celebration.ts'
+import { celebrate, clearCelebration } from './effects/celebration.ts'
+import { playTick, winSounds } from './effects/sounds.ts'
 import { advance, type Motion, type MotionRules, restingAt, startedAt } from './motion.ts'
 import type { ActivityPrize } from './prizes.ts'
-import { playTick, winSounds } from './sounds.ts'
 
 /** What a wheel or a grid offers the panel that sends its draw. */
 export interface DrawBoard {

@@ -1,6 +1,7 @@
 // Which pets may be shown: unlocked with fragments, or tried out for a while. Kept apart from the pet itself, because
 // the cloud backup carries these records.
 
+import { FRAGMENTS_PER_PET } from '../../../contract/clawTiers.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { minutesAndSeconds } from '../../kit/time.ts'
@@ -9,7 +10,6 @@ import { DEFAULT_PET_ID, PETS } from './petCore.ts'
 const FRAGMENTS_KEY = 'rerev_pet_fragments'
 const UNLOCKED_KEY = 'rerev_pet_unlocked'
 const TRIAL_KEY = 'rerev_pet_trial'
-const UNLOCK_PRICE = 100
 
 /** True would open every pet without fragments or try-outs. */
 export const PETS_ALL_FREE: boolean = false
@@ -58,11 +58,11 @@ export function unlockPetWithFragments(): PetUnlock {
   const pid = nextPetToUnlock()
   if (!pid) return { ok: false, msg: '全部桌宠都已解锁' }
   const held = loadPetFragments()
-  if (held < UNLOCK_PRICE) return { ok: false, msg: `碎片不足（需 ${UNLOCK_PRICE} 个）`, pid }
+  if (held < FRAGMENTS_PER_PET) return { ok: false, msg: `碎片不足（需 ${FRAGMENTS_PER_PET} 个）`, pid }
   // The pet first: when the device can't store it, no fragments are gone
   if (!savePetUnlocked({ ...loadPetUnlocked(), [pid]: true }))
     return { ok: false, msg: '保存失败，请稍后重试', pid }
-  savePetFragments(held - UNLOCK_PRICE)
+  savePetFragments(held - FRAGMENTS_PER_PET)
   return { ok: true, pid, name: PET_UNLOCK_NAMES[pid] }
 }
 

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { SentPrize } from '../../../contract/activities.ts'
+import type { ClawClaimResult, ClawPlayResult, SentPrize } from '../../../contract/activities.ts'
+import { CLAW_TIERS, FRAGMENTS_PER_PET, tierOfMachine } from '../../../contract/clawTiers.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -18,8 +19,7 @@ const Coins = v.object({ coins: v.pipe(v.number(), v.integer(), v.minValue(1), v
 const Play = v.object({ dry: v.optional(v.boolean()) })
 const Claim = v.object({ toy_index: v.pipe(v.number(), v.integer(), v.minValue(0)) })
 
-const FRAGMENTS_PER_PET = 100
-const tiersBelow = ({ id }: Machine) => ['mid', 'high', 'myth'].findLastIndex((tier) => id.includes(tier)) + 1
+const tiersBelow = ({ id }: Machine) => CLAW_TIERS.indexOf(tierOfMachine(id))
 
 const isFragment = (prize?: SentPrize) => prize?.type === 'fragment'
 
@@ -72,7 +72,7 @@ export function claw(service: Service) {
     return { won: true, prize, fragment_gain: gain }
   }
 
-  function play(account: number, machine: Machine, player: ClawPlayer) {
+  function play(account: number, machine: Machine, player: ClawPlayer): ClawPlayResult {
     checkLimit(machine, player.plays + 1)
     if (player.coins < 1) return { success: false, need_coins: true, error: '请先投币' }
     const { mode } = machine.config
@@ -94,7 +94,7 @@ export function claw(service: Service) {
     return { success: true, mode, target_index: target, coins: player.coins, guarantee_count, ...outcome }
   }
 
-  function preview(account: number, machine: Machine, player: ClawPlayer) {
+  function preview(account: number, machine: Machine, player: ClawPlayer): ClawPlayResult {
     const { mode } = machine.config
     if (mode === 'auto') return { success: true, mode }
     const target = nextTarget(machine, player)
@@ -148,7 +148,7 @@ export function claw(service: Service) {
       const account = c.get('account')
       // A play that was paid for may still be claimed after the activity's end
       const machine = books.find(c.req.param('id'), 'claw')
-      return pay.once(c, () => {
+      return pay.once(c, (): ClawClaimResult => {
         const player = players.of(account, machine.id)
         if (player.outstanding === null) throw new Refusal(409, '没有待兑奖的抓取')
         const outcome =

@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import type { SpinResult } from '../../../contract/activities.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -36,7 +37,7 @@ export function draws(service: Service) {
   function play(c: Context, activity: DrawActivity, price: number) {
     const account: number = c.get('account')
     const { id, title, config, prizes } = activity
-    return pay.purchase(c, { price, category: 'game', note: title }, () => {
+    return pay.purchase(c, { price, category: 'game', note: title }, (): SpinResult => {
       if (config.max_spins > 0 && past.count(account, id) >= config.max_spins)
         throw new Refusal(409, '抽奖次数已用完')
       const guaranteed = guaranteedIndex(account, activity)

@@ -1,11 +1,12 @@
+/** The machine writes a toy's name in its colour on white, so the colours are dark enough to read. */
 export const clawToys = {
-  bear: { name: '泰迪小熊', icon: '🧸', color: '#b97a3c' },
-  chick: { name: '绒绒小鸡', icon: '🐥', color: '#c08a1c' },
-  penguin: { name: '摇摆企鹅', icon: '🐧', color: '#6f83a3' },
-  unicorn: { name: '彩虹小马', icon: '🦄', color: '#a273cc' },
-  frog: { name: '呱呱青蛙', icon: '🐸', color: '#579a4a' },
-  whale: { name: '喷水鲸鱼', icon: '🐳', color: '#4a88c2' },
-  dino: { name: '长颈恐龙', icon: '🦕', color: '#3f9a86' },
+  bear: { name: '泰迪小熊', icon: '🧸', color: '#9a5f24' },
+  chick: { name: '绒绒小鸡', icon: '🐥', color: '#8f6500' },
+  penguin: { name: '摇摆企鹅', icon: '🐧', color: '#55698c' },
+  unicorn: { name: '彩虹小马', icon: '🦄', color: '#8450b5' },
+  frog: { name: '呱呱青蛙', icon: '🐸', color: '#3c7a30' },
+  whale: { name: '喷水鲸鱼', icon: '🐳', color: '#2d6ca8' },
+  dino: { name: '长颈恐龙', icon: '🦕', color: '#227563' },
 }
 
 export type ClawToy = keyof typeof clawToys

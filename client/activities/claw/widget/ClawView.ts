@@ -13,13 +13,16 @@ export interface ViewOptions {
 }
 
 const hidden = { 'aria-hidden': 'true' }
+/** Counted for the ids of their elements. */
+let views = 0
 
 /** The widget's elements. Their class names are its styling interface: hosts restyle it through them. */
 export class ClawView implements GameView {
   readonly root: HTMLElement
   readonly joystick: HTMLElement
   readonly stick = div('cc-joy-stick', div('cc-joy-shaft'), div('cc-joy-ball'))
-  readonly button = html('button', 'cc-action', { type: 'button' })
+  private readonly buttonText = html('span', '', { id: `cc-action-text-${++views}` })
+  readonly button = html('button', 'cc-action', { type: 'button', id: `cc-action-${views}` }, this.buttonText)
   private readonly shield = html('span', 'clawcap-shield', hidden)
   private readonly heading = html('h3', 'clawcap-title')
   private readonly subtitle = html('p', 'clawcap-sub', { 'aria-live': 'polite' })
@@ -119,8 +122,13 @@ export class ClawView implements GameView {
     else this.trayLabel.replaceChildren(icon('tray'), overTray ? texts.trayRelease : texts.trayDropHere)
 
     const isCarrying = phase === 'carry'
-    this.button.textContent = isCarrying ? texts.btnDrop : texts.btnGrab
-    this.button.setAttribute('aria-label', isCarrying ? 'Drop the toy' : 'Grab')
+    const label = isCarrying ? 'Drop the toy' : 'Grab'
+    const text = isCarrying ? texts.btnDrop : texts.btnGrab
+    this.buttonText.textContent = text
+    this.button.setAttribute('aria-label', label)
+    // The label is English in every locale; voice control also needs the word that the player sees
+    const namedBy = label.includes(text) ? [this.button] : [this.button, this.buttonText]
+    this.button.setAttribute('aria-labelledby', namedBy.map(({ id }) => id).join(' '))
     this.button.classList.toggle('cc-action--ready', isCarrying && overTray)
   }
 

@@ -1,5 +1,5 @@
-import type { GridConfig } from '../../../contract/activities.ts'
-import { type MotionRules, wrapped } from './motion.ts'
+import type { GridConfig } from '../../../../contract/activities.ts'
+import { type MotionRules, wrapped } from '../motion.ts'
 
 function sideOf(value: GridConfig['rows']) {
   const cells = Number.parseInt(String(value), 10)

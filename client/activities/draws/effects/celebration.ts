@@ -1,7 +1,7 @@
 // Particles over the whole screen. They outlive the component that started them.
-import { layerRoot } from '../../kit/ui/layers.ts'
+import { layerRoot } from '../../../kit/ui/layers.ts'
 import './celebration.css'
-import { between } from '../../kit/chance.ts'
+import { between } from '../../../kit/chance.ts'
 
 const palette = ['#f3cf6a', '#e8836b', '#8fbf6a', '#6fb1d6', '#c792d6', '#f2a6b3', '#f0a04b']
 const removals = new Set<ReturnType<typeof setTimeout>>()

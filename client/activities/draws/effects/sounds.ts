@@ -1,6 +1,6 @@
 // The activity centre's sounds are synthesized, and share one switch.
-import { deviceStorage } from '../../kit/storage.ts'
-import { synthesizeTone } from '../../kit/synth.ts'
+import { deviceStorage } from '../../../kit/storage.ts'
+import { synthesizeTone } from '../../../kit/synth.ts'
 
 const SWITCH_KEY = 'rerev_sound'
 export const SOUND_CHANGE = 'rerev-sound-change'

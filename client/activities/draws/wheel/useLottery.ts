@@ -1,11 +1,11 @@
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import type { LotteryConfig } from '../../../contract/activities.ts'
-import { numberOf, recordOf } from '../../../contract/fields.ts'
-import { showToast } from '../../shell/notices/notices.ts'
-import { activityPath, read, readSuccess } from '../requests.ts'
-import { type ActivityPrize, prizesOf } from './prizes.ts'
-import { remainingDraws, useDraw } from './useDraw.ts'
-import type { DrawBoard } from './useSpin.ts'
+import type { LotteryConfig } from '../../../../contract/activities.ts'
+import { numberOf, recordOf } from '../../../../contract/fields.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
+import { activityPath, read, readSuccess } from '../../requests.ts'
+import { type ActivityPrize, prizesOf } from '../prizes.ts'
+import { remainingDraws, useDraw } from '../useDraw.ts'
+import type { DrawBoard } from '../useSpin.ts'
 
 function lotteryConfigOf(value?: unknown): LotteryConfig {
   const { spin_cost, max_spins, guarantee_spins, show_probability } = recordOf(value)
@@ -53,7 +53,7 @@ export function useLottery(
     if (!isPanel) drawCount.value = numberOf(reply.my_spin_count)
   }
 
-  const draw = useDraw({
+  const { spin: spinLottery, ...draw } = useDraw({
     address: activityPath(id, '/lottery/spin'),
     board: wheel,
     prizes,
@@ -65,5 +65,5 @@ export function useLottery(
   })
 
   const remaining = computed(() => remainingDraws(config.value.max_spins, drawCount.value))
-  return { config, prizes, progress, remaining, ...draw, loadLotteryConfig, loadLotteryProgress }
+  return { config, prizes, progress, remaining, ...draw, spinLottery, loadLotteryConfig, loadLotteryProgress }
 }

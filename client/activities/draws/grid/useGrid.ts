@@ -1,10 +1,10 @@
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import type { GridConfig } from '../../../contract/activities.ts'
-import { idOf, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
-import { activityPath, readSuccess } from '../requests.ts'
-import { type ActivityPrize, prizesOf } from './prizes.ts'
-import { remainingDraws, useDraw } from './useDraw.ts'
-import type { DrawBoard } from './useSpin.ts'
+import type { GridConfig } from '../../../../contract/activities.ts'
+import { idOf, numberOf, optionalText, recordOf } from '../../../../contract/fields.ts'
+import { activityPath, readSuccess } from '../../requests.ts'
+import { type ActivityPrize, prizesOf } from '../prizes.ts'
+import { remainingDraws, useDraw } from '../useDraw.ts'
+import type { DrawBoard } from '../useSpin.ts'
 
 function gridConfigOf(value?: unknown): GridConfig {
   const { cost, max_spins, rows, cols, active_color, background, button_text } = recordOf(value)
@@ -41,7 +41,7 @@ export function useGrid(
     if (reply) drawCount.value = numberOf(reply.my_spin_count)
   }
 
-  const draw = useDraw({
+  const { spin: playGrid, ...draw } = useDraw({
     address: activityPath(id, '/grid/play'),
     board,
     prizes,
@@ -50,5 +50,5 @@ export function useGrid(
   })
 
   const remaining = computed(() => remainingDraws(config.value.max_spins, drawCount.value))
-  return { config, prizes, remaining, ...draw, loadGridConfig, loadGridCount }
+  return { config, prizes, remaining, ...draw, playGrid, loadGridConfig, loadGridCount }
 }

@@ -1,8 +1,8 @@
-import type { GridConfig } from '../../../contract/activities.ts'
-import { clearedPen, LABEL_FONTS, type Pen, pixelRatio, styled } from './canvas.ts'
+import type { GridConfig } from '../../../../contract/activities.ts'
+import { clearedPen, LABEL_FONTS, type Pen, pixelRatio, styled } from '../canvas.ts'
+import { type ActivityPrize, cutName } from '../prizes.ts'
 import { buttonColours, type CellColours, prizeColours } from './gridColours.ts'
 import { boardOf } from './gridMotion.ts'
-import { type ActivityPrize, cutName } from './prizes.ts'
 
 const INSET = 5
 const GOLD = '#f3cf6a'

@@ -1,5 +1,5 @@
-import { clearedPen, LABEL_FONTS, type Pen, pixelRatio, styled } from './canvas.ts'
-import { type ActivityPrize, cutName } from './prizes.ts'
+import { clearedPen, LABEL_FONTS, type Pen, pixelRatio, styled } from '../canvas.ts'
+import { type ActivityPrize, cutName } from '../prizes.ts'
 import { segmentStart, TURN } from './wheelMotion.ts'
 
 const OUTLINE = '#E4E4E4'
@@ -20,6 +20,8 @@ export interface WheelFace {
   size: number
   ratio: number
   count: number
+  /** The picture under the blur that was last asked for. */
+  blurred?: { picture: HTMLCanvasElement; filter: string }
 }
 
 export interface WheelFrame {
@@ -75,6 +77,22 @@ export function paintFace(prizes: ActivityPrize[], size: number): WheelFace {
   return face
 }
 
+/**
+ * Blurring is most of what a frame costs. A blur looks the same at every angle, so the face is blurred only when the
+ * strength changes, and that copy is turned.
+ */
+function pictureUnder(face: WheelFace, blur: number) {
+  if (blur <= 0.3) return face.picture
+  const filter = `blur(${blur.toFixed(1)}px)`
+  if (face.blurred?.filter === filter) return face.blurred.picture
+  const { size, ratio } = face
+  const picture = face.blurred?.picture ?? document.createElement('canvas')
+  const pen = clearedPen(picture, size, size, ratio)
+  if (pen) styled(pen, { filter }, () => pen.drawImage(face.picture, 0, 0, size, size))
+  face.blurred = { picture, filter }
+  return picture
+}
+
 function paintPointer(pen: Pen, radius: number) {
   styled(
     pen,
@@ -111,9 +129,11 @@ export function paintWheel(
   if (!pen || count === 0) return
   const radius = radiusOf(size)
   pen.translate(size / 2, size / 2)
-  styled(pen, blur > 0.3 ? { filter: `blur(${blur.toFixed(1)}px)` } : {}, () => {
+  const picture = pictureUnder(face, blur)
+  // A blurred picture has no edges that would need smoothing
+  styled(pen, { imageSmoothingEnabled: picture === face.picture }, () => {
     pen.rotate(angle)
-    pen.drawImage(face.picture, -size / 2, -size / 2, size, size)
+    pen.drawImage(picture, -size / 2, -size / 2, size, size)
   })
   paintPointer(pen, radius)
   if (!highlight || highlight.alpha <= 0 || highlight.index < 0 || highlight.index >= count) return

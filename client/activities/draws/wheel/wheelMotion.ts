@@ -1,5 +1,5 @@
 // Angles are those of a canvas: clockwise, with 0 to the right. The pointer is at the top.
-import { type Motion, type MotionRules, wrapped } from './motion.ts'
+import { type Motion, type MotionRules, wrapped } from '../motion.ts'
 
 export const TURN = 2 * Math.PI
 const SPEED = 8
