@@ -73,6 +73,21 @@ test('a turn that fails takes back the state it had shown, and keeps the echo', 
   expect([page.state.story?.state?.scene, texts()?.at(-1)]).toEqual(['渡口', '看'])
 })
 
+test('a rewrite takes back the chapter that the old answer had ended', async () => {
+  const { page, wait, texts } = await openStory(() => dataLines([{ type: 'narration', text: '新' }]))
+  page.patchStory({ chapter: 2, chronicle: [{ ch: 1, title: '渡口', text: '' }] })
+  page.rewriteTurn('')
+  await wait(1000)
+  expect([page.state.story?.chronicle, texts()]).toEqual([[], ['上船', '新']])
+})
+
+test('a rewrite that is answered by a notice alone keeps the old answer', async () => {
+  const { page, wait, texts } = await openStory(() => dataLines([{ type: 'vitals', text: '先停一停' }]))
+  page.rewriteTurn('算了')
+  await wait(100)
+  expect([texts(), page.state.costNote]).toEqual([['上船', '旧的回答', '先停一停'], ''])
+})
+
 test('the back key closes one thing at a time, and gives up at the list', async () => {
   const { page } = await openStory(() => dataLines([]))
   Object.assign(page.panels, { state: true, functions: true })

@@ -31,3 +31,7 @@ export function interventionFor(text: string): SafetyIntervention | undefined {
     button: '好，我知道了',
   }
 }
+
+/** The help as plain lines, for places that have no overlay to show it in. */
+export const helpText = ({ text, next_text, hotlines = [] }: SafetyIntervention) =>
+  [text, next_text, ...hotlines.map(({ name, tel }) => `${name}：${tel}`)].filter(Boolean).join('\n')

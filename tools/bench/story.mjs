@@ -31,11 +31,11 @@ async function measure(page, address) {
   )
 
   const opening = await work(page, async () => {
-    await resume.click()
+    await resume.tap()
     await page.locator('.entry').last().waitFor()
     await page.waitForTimeout(100)
   })
-  await page.locator('.story-chip').first().click()
+  await page.locator('.story-chip').first().tap()
   await page.locator('.caret').waitFor()
   const revealing = await work(page, () => drawFrames(page, 0))
   await page.context().close()

@@ -32,6 +32,7 @@ const newState = () =>
     presets: [] as StoryPreset[],
     ownSkills: [] as OwnSkill[],
     collection: collectionOf({}),
+    hasCollection: false,
 
     input: '',
     isDirector: false,

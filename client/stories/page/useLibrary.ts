@@ -29,6 +29,7 @@ export function useLibrary({ state, panels, closeSheets }: StoryCore) {
   /** Rejects when the request fails. */
   async function loadCollection() {
     state.collection = (await storyClient.collection()) ?? state.collection
+    state.hasCollection = true
     return state.collection
   }
 

@@ -53,9 +53,6 @@ export function useOpenStory(
       panels.finale = true
       joined.keepFinalMemento?.({ isSilent: true })
     }
-    const hasFront = !story.god && !state.isFrontDismissed
-    if (hasFront || story.turns.length <= SHORT_STORY) void core.scrollToTop()
-    else core.scrollToEnd()
   }
 
   async function loadStory(id: string) {
@@ -65,7 +62,11 @@ export function useOpenStory(
     const story = await storyClient.read(id).catch(() => undefined)
     if (!isLatest()) return
     state.isLoadingStory = false
-    if (story) showStory(story)
+    if (!story) return
+    showStory(story)
+    const hasFront = !story.god && !state.isFrontDismissed
+    if (hasFront || story.turns.length <= SHORT_STORY) void core.scrollToTop()
+    else core.scrollToEnd()
   }
 
   /** Runs a request that makes a story, one at a time, and opens that story. */
@@ -76,7 +77,11 @@ export function useOpenStory(
     try {
       const { story, warning } = await request()
       if (warning) showToast(warning, 'error')
-      if (story && isLatest()) showStory(story)
+      if (story && isLatest()) {
+        showStory(story)
+        if (story.god) void core.scrollToTop()
+        else core.scrollToEnd()
+      }
       void loadStoryList()
     } catch (failure) {
       showToast(refusalText(failure, failedText), 'error')

@@ -38,14 +38,14 @@ function createStoryPage() {
   const stream = useTurnStream(core)
   const ways = useOpenStory(core, stream, ambient, library.loadStoryList)
   const controls = useTurnControls(core, stream, library.loadStoryList)
+  const wizard = useWorldWizard(core, ways, library.loadCollection)
 
   function closeOneLayer(): boolean {
     const panel = (state.chapterEnd ? beforeCard : [...beforeCard, ...afterCard]).find((name) => panels[name])
     if (state.isBusy) showToast('这一轮还在写，稍等一下')
     else if (panel) panels[panel] = false
     else if (state.chapterEnd) state.chapterEnd = undefined
-    else if (state.view === 'create' && state.wizardStep === 2) state.wizardStep = 1
-    else if (state.view === 'create') ways.openModes()
+    else if (state.view === 'create') wizard.wizardBack()
     else if (state.view === 'modes') ways.backToList()
     else return state.view !== 'list' && ways.leaveStory()
     return true
@@ -74,7 +74,7 @@ function createStoryPage() {
     ...controls,
     ...useStoryTools(core),
     room: useRoom(core, ways, stream, controls.attachAs),
-    wizard: useWorldWizard(core, ways, library.loadCollection),
+    wizard,
     fanfic: useFanfic(core, ways),
     castEditor: useCastEditor(core),
     avatarPicker: useAvatarPicker(core),

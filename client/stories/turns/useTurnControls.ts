@@ -61,7 +61,8 @@ export function useTurnControls(
       patchStory((await storyClient.undo(id)) ?? {}, id)
       scrollToEnd()
     } catch (failure) {
-      if (!(failure instanceof Refusal)) showToast('回退失败', 'error')
+      // A refusal changes nothing and isn't told; a service that broke down is
+      if (!(failure instanceof Refusal) || (failure.status ?? 0) >= 500) showToast('回退失败', 'error')
     } finally {
       isGoingBack = false
     }

@@ -148,12 +148,13 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
   }
 
   /**
-   * The service stores a turn whole or not at all, so after a failure the screen may show what never happened: props
-   * spent, or no answer where a rewrite left the old one. Only a rewrite gets its transcript back; else the echo stays.
+   * The screen may show what the service doesn't hold: props spent in a turn that failed, or the end of a chapter that a
+   * rewrite took back. The transcript is taken only where it lost an answer; else the player's echo stays.
    */
-  async function readAgain(id: string, isRewrite: boolean, signal: AbortSignal) {
-    const story = await storyClient.read(id).catch(() => undefined) // The failure has been told already
-    if (story && !signal.aborted) patchStory(isRewrite ? story : { state: story.state }, id)
+  async function readAgain(id: string, withTurns: boolean, signal: AbortSignal) {
+    const story = await storyClient.read(id).catch(() => undefined) // The screen keeps what it has
+    if (story && !signal.aborted)
+      patchStory(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
   }
 
   async function sendTurn(
@@ -184,8 +185,11 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const { hasText, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
-    if (problem && (isRewrite || state.story?.state !== story.state))
-      afterReveal = () => readAgain(story.id, isRewrite, signal)
+    if (isRewrite || (problem && state.story?.state !== story.state))
+      afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
+    // A rewrite that was answered by a notice alone has left the old answer in place
+    if (isRewrite && !problem && !hasText)
+      patchStory({ turns: [...story.turns, ...(state.story?.turns.slice(last + 1) ?? [])] })
     waitTimer.stop()
     state.isWaiting = false
     isStreamDone = true

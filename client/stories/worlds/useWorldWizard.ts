@@ -153,8 +153,17 @@ export function useWorldWizard(
     await startStory(() => storyClient.create(body), '创建失败，检查网络再试')
   }
 
-  function wizardNext() {
+  function commitCastNames() {
     for (const index of previousNames.keys()) commitCastName(index)
+  }
+
+  function wizardBack() {
+    if (state.wizardStep === 2) state.wizardStep = 1
+    else showView('modes')
+  }
+
+  function wizardNext() {
+    commitCastNames()
     if (state.wizardStep === 1) wizardStep(2)
     else void (proposal.value ? createWorld() : proposeCast())
   }
@@ -170,6 +179,7 @@ export function useWorldWizard(
     proposeCast,
     wizardStep,
     wizardNext,
+    wizardBack,
     commitCastName,
     shuffleCastName,
     shufflePlayerName,

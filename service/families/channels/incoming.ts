@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { PANEL_WORD } from '../../../contract/channels.ts'
-import type { SafetyIntervention } from '../../../contract/chat.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
@@ -8,7 +7,7 @@ import { type Channel, channels } from '../../store/chats/channels.ts'
 import { importedMessages } from '../../store/chats/importedMessages.ts'
 import { atOf } from '../../store/chats/stamps.ts'
 import { turns } from '../../store/chats/turns.ts'
-import { interventionFor } from '../../writer/safety.ts'
+import { helpText, interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { bindings } from './bindings.ts'
@@ -19,9 +18,6 @@ const messengerSection = {
   title: '聊天软件',
   text: '对方正在聊天软件里给你发消息，那里只能收到文字：不要发图片、表情包或歌曲。',
 }
-
-const helpText = ({ text, next_text, hotlines = [] }: SafetyIntervention) =>
-  [text, next_text, ...hotlines.map(({ name, tel }) => `${name}：${tel}`)].filter(Boolean).join('\n')
 
 /** Answers what arrives from the messenger, as turns of the character's own conversation. */
 export function answerChannels(service: Service) {

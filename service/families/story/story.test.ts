@@ -141,3 +141,23 @@ test("another account's story can't be read", async () => {
   const { made, id } = await ferry()
   expect(await made.browser(made.logIn())(`/api/story/${id}`)).toMatchObject({ status: 404 })
 })
+
+test.each([
+  { message: '我不想活了' },
+  { message: '他走了以后我想死' },
+  { message: '问问阿婆', reuse_last_user: true, guide: '活着没意思' },
+])('%j is answered with help, and the story stands still', async (request) => {
+  const { turn, read, balance } = await ferry()
+  await turn({ message: '问问阿婆' })
+  const before = await read()
+  expect(await turn(request)).toEqual([
+    { type: 'vitals', text: expect.stringContaining('12356') },
+    { type: 'choices', items: before.choices },
+  ])
+  expect([await read(), balance()]).toEqual([before, 498])
+})
+
+test.each(['我问阿婆遗书在哪', '她是自杀的吗？'])('"%s" is a move in the story', async (message) => {
+  const { turn } = await ferry()
+  expect(await turn({ message })).toContainEqual(expect.objectContaining({ type: 'narration' }))
+})

@@ -7,6 +7,7 @@ import {
   type StoryTurnRequest,
   storyProps,
 } from '../../../contract/story.ts'
+import { sendDataLines } from '../../dataLines.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -16,6 +17,7 @@ import type { Service } from '../../service.ts'
 import { type Checkpoint, stories } from '../../store/stories/stories.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { addProp, countOf, namesOf } from './book.ts'
+import { helpFor } from './distress.ts'
 import { narrate } from './narrate.ts'
 import { turnPrompt } from './prompts.ts'
 import { beginRoomTurn, finishRoomTurn, objectionInRoom } from './roomRules.ts'
@@ -100,8 +102,18 @@ export function storyTurns(service: Service) {
     const request: StoryTurnRequest = await checkedBody(c, TurnBody)
     const account = c.get('account')
     const book = shelf.readToChange(c)
+    const { choices } = book.play
     const cutAt =
       request.reuse_last_user && !book.play.state.dead ? takeBackForRewrite(book, request) : undefined
+
+    const help = helpFor(book, request)
+    if (help)
+      // Nothing is charged, stored or shown to the model. A notice, since narration would tell the player of a price.
+      return sendDataLines<StoryStreamEvent>(c, async (send) => {
+        send({ type: 'vitals', text: help })
+        send({ type: 'choices', items: choices })
+      })
+
     const objection = objectionTo(book, request)
     if (objection) throw new Refusal(400, objection)
 
