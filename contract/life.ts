@@ -35,6 +35,9 @@ export interface LifeRecord {
   _affinity?: { value?: number }
 }
 
+/** With this request header a character without a life is answered 200, since a browser logs every 404 as an error. */
+export const MAY_BE_MISSING = 'X-Rerev-May-Be-Missing'
+
 export interface ScheduleEntry {
   /** "08:30" */
   time: string

@@ -11,6 +11,7 @@ import type {
   LifeTimelineEvent,
   Relationship,
 } from '../../contract/life.ts'
+import { MAY_BE_MISSING } from '../../contract/life.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
 
@@ -40,7 +41,11 @@ const tell = (character: string, rest: string, body?: unknown) =>
 export const lifeClient = {
   /** Rejects when the service can't be reached or its answer can't be read. */
   async life(character: string): Promise<LifeState> {
-    const response = await authFetch(pathOf(character), {}, { silent: true })
+    const response = await authFetch(
+      pathOf(character),
+      { headers: { [MAY_BE_MISSING]: '1' } },
+      { silent: true },
+    )
     if (!response.ok) return { kind: response.status === 404 ? 'none' : 'unknown' }
     const reply = (await response.json()) as (Outcome & { life?: LifeRecord; generating?: boolean }) | null
     if (reply?.generating) return { kind: 'generating' }
@@ -88,9 +93,6 @@ export const lifeClient = {
   askDiary: (character: string) =>
     post<{ msg: string; unlocked: boolean }>(character, '/diary/ask', {}, { retries: 0 }),
   chatPing: (character: string) => tell(character, '/chat-ping', {}),
-  /** `bizKey` counts a receipt once, however often the card is looked at. */
-  starReceive: (character: string, amount: number, bizKey: string) =>
-    tell(character, '/star-receive', { amount_coin: amount, biz_key: bizKey }),
 
   async relationship(character: string): Promise<Relationship | undefined> {
     const response = await authFetch(

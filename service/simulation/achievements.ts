@@ -1,4 +1,5 @@
 import type { LifeAchievement } from '../../contract/life.ts'
+import { levelStarts } from './closeness.ts'
 import type { Life } from './lifeState.ts'
 
 interface Rule {
@@ -51,9 +52,9 @@ const rules: Rule[] = [
     category: 'affinity',
     emoji: '🤝',
     name: '成为朋友',
-    description: '亲密度达到 60',
+    description: `亲密度达到 ${levelStarts.朋友}`,
     level: 1,
-    goal: 60,
+    goal: levelStarts.朋友,
     reached: (_, affinity) => affinity,
   },
   {
@@ -61,9 +62,9 @@ const rules: Rule[] = [
     category: 'affinity',
     emoji: '💗',
     name: '很近很近',
-    description: '亲密度达到 160',
+    description: `亲密度达到 ${levelStarts.亲密}`,
     level: 3,
-    goal: 160,
+    goal: levelStarts.亲密,
     reached: (_, affinity) => affinity,
   },
   {

@@ -1,6 +1,6 @@
 import type { LifeProfile } from '../../contract/life.ts'
 import { pick } from '../random.ts'
-import { addDays } from './days.ts'
+import { addDays } from '../store/localTime.ts'
 import { newGoal } from './goals.ts'
 import { filled, type Life, money, type Random } from './lifeState.ts'
 import { movingIn } from './wordings.ts'

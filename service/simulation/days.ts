@@ -1,14 +1,4 @@
-import { localDay } from '../store/localTime.ts'
-import { DAY_MS } from '../time.ts'
-
-export function addDays(day: string, count: number): string {
-  const date = new Date(`${day}T12:00:00`)
-  date.setDate(date.getDate() + count)
-  return localDay(date.getTime())
-}
-
-export const daysBetween = (from: string, to: string) =>
-  Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / DAY_MS)
+import { addDays } from '../store/localTime.ts'
 
 export const isWeekend = (day: string) => [0, 6].includes(new Date(`${day}T12:00:00`).getDay())
 

@@ -1,7 +1,7 @@
 import type { LifeEvent, LifeRecord } from '../../contract/life.ts'
 import { pick } from '../random.ts'
-import { localDay } from '../store/localTime.ts'
-import { daysBetween, festivalsOn, isWeekend } from './days.ts'
+import { daysBetween, localDay } from '../store/localTime.ts'
+import { festivalsOn, isWeekend } from './days.ts'
 import { stepGoal } from './goals.ts'
 import {
   addEvents,
@@ -216,7 +216,7 @@ export function liveDay(life: Life, day: string, isAway: boolean, random: Random
     _today_narrative: `${events.map(({ description }) => description).join('')}${aside}`,
     _offline_narrative: isAway
       ? [life._offline_narrative, events[0]?.description].filter(Boolean).join('\n')
-      : '',
+      : life._offline_narrative,
   }
   const letter = letterFor(next, day, lived)
   return {

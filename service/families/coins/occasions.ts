@@ -1,7 +1,8 @@
 import type { Gift } from '../../../contract/coins.ts'
 import { pick, seededRandom } from '../../random.ts'
 import { festivalGifts, gifts, seasons } from '../../seeds/catalogue.ts'
-import { addDays, festivalsOn } from '../../simulation/days.ts'
+import { festivalsOn } from '../../simulation/days.ts'
+import { addDays } from '../../store/localTime.ts'
 
 const WISHES = 3
 /** A festival's gifts come into the shop so many days ahead. */

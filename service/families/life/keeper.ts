@@ -1,17 +1,13 @@
-import {
-  type BigEvent,
-  type LifeProfile,
-  type LifeRecord,
-  relationshipLevels,
-} from '../../../contract/life.ts'
+import type { BigEvent, LifeProfile, LifeRecord } from '../../../contract/life.ts'
 import { dailyPrices } from '../../../contract/paidServices.ts'
 import { engines } from '../../engines/engines.ts'
-import { type Bill, paidWork } from '../../money/paidWork.ts'
+import { dailyFee } from '../../money/dailyFee.ts'
+import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { achievementsOf, unlockReached } from '../../simulation/achievements.ts'
 import { beginLife } from '../../simulation/beginLife.ts'
-import { addDays, daysBetween } from '../../simulation/days.ts'
+import { closenessOf } from '../../simulation/closeness.ts'
 import type { Life } from '../../simulation/lifeState.ts'
 import { liveDay, loggedBy, worldTime } from '../../simulation/liveDay.ts'
 import { type ReceivedPresent, withPresent } from '../../simulation/present.ts'
@@ -19,26 +15,9 @@ import { decide } from '../../simulation/turnings.ts'
 import { bonds } from '../../store/characters/bonds.ts'
 import { lifeDrafts, WORLD } from '../../store/life/lifeDrafts.ts'
 import { type LifeRow, lives } from '../../store/life/lives.ts'
-import { localDay } from '../../store/localTime.ts'
-
-/** What a life costs at its start, and each further day. */
-const PRICE = dailyPrices.life
-/** After a long absence only this many days are simulated and charged. */
-const MOST_DAYS_AT_ONCE = 3
+import { addDays, daysBetween, localDay } from '../../store/localTime.ts'
 
 const DIARY_AFFINITY = 10
-
-const ladder = [
-  { from: 0, emoji: '👋' },
-  { from: 10, emoji: '🙂' },
-  { from: 30, emoji: '😊' },
-  { from: 60, emoji: '🤝' },
-  { from: 100, emoji: '💛' },
-  { from: 160, emoji: '💗' },
-  { from: 250, emoji: '❤️' },
-]
-
-const billFor = (role: string, note: string): Bill => ({ price: PRICE, category: 'life', role, note })
 
 const copy = (row: LifeRow): Life => JSON.parse(row.state)
 
@@ -47,6 +26,7 @@ export function lifeKeeper(service: Service) {
   const { store, now } = service
   const rows = store.use(lives)
   const money = paidWork(service)
+  const payFee = dailyFee(service, 'life')
   const bond = store.use(bonds)
   const drafts = store.use(lifeDrafts)
   const hasModel = (account: number) => engines(service).isConfigured(account, 'text')
@@ -62,28 +42,37 @@ export function lifeKeeper(service: Service) {
       const row = rows.find(account, character)
       if (!row?.is_enabled || row.is_paused) return row
       const today = localDay(now())
-      const missed = daysBetween(row.lived_until, today)
-      // One day ahead can be a change of time zone; days further ahead come from a clock that was set wrong
-      if (missed === 0 || missed === -1) return row
-      const days = missed < 0 ? 1 : Math.min(missed, MOST_DAYS_AT_ONCE)
+      if (row.lived_until === today) return row
 
-      let life = copy(row)
-      let isPaused = 0
-      life._offline_narrative = ''
-      for (let back = days - 1; back >= 0; back--) {
-        if (!row.is_free && !money.charge(account, billFor(life.name, `${life.name}的生活`))) {
-          isPaused = 1
-          break
-        }
-        const day = addDays(today, -back)
-        life = liveDay(life, day, back > 0, dice(account, character, day))
-        if (hasModel(account)) drafts.add(account, character, day)
-      }
+      let life: Life = { ...copy(row), _offline_narrative: '' }
+      let livedUntil = row.lived_until
+      const isPaid = payFee(
+        { account, name: life.name, paidDay: livedUntil, isFree: row.is_free === 1 },
+        (day) => {
+          life = liveDay(life, day, day !== today, dice(account, character, day))
+          livedUntil = day
+          if (hasModel(account)) drafts.add(account, character, day)
+        },
+      )
+      if (isPaid && livedUntil === row.lived_until) return row
       life = unlockReached(life, bond.of(account, character).affinity, now())
-      const next = { ...row, state: JSON.stringify(life), is_paused: isPaused, lived_until: today }
+      const next = {
+        ...row,
+        state: JSON.stringify(life),
+        is_paused: Number(!isPaid),
+        lived_until: livedUntil,
+      }
       rows.save(account, next)
       return next
     })
+  }
+
+  /** Days while a life was paused or off are neither simulated nor charged; today is. False when it can't be paid. */
+  function resume(account: number, row: LifeRow) {
+    const yesterday = addDays(localDay(now()), -1)
+    const livedUntil = daysBetween(row.lived_until, yesterday) > 0 ? yesterday : row.lived_until
+    rows.save(account, { ...row, is_enabled: 1, is_paused: 0, lived_until: livedUntil })
+    return !advance(account, row.key)?.is_paused
   }
 
   const open = (account: number, character: string) => {
@@ -124,8 +113,15 @@ export function lifeKeeper(service: Service) {
       dreamStep: _step,
       ...told
     } = life
+    const lacksCredits =
+      row.is_paused &&
+      !row.is_free &&
+      row.lived_until < localDay(now()) &&
+      money.balance(account) < dailyPrices.life
     return {
       ...told,
+      // The record has no member for the reason of a pause, and a resume that can't be paid would look broken
+      ...(lacksCredits && { _offline_narrative: '积分不足，生活已暂停，充值后可以继续。' }),
       log: { today: loggedBy(life, now()), history: life.log.history.toReversed() },
       life_enabled: true,
       life_paused: row.is_paused === 1,
@@ -145,34 +141,33 @@ export function lifeKeeper(service: Service) {
       for (const character of rows.running(account)) advance(account, character)
     },
 
+    /** Call it within a transaction that is rolled back on any answer but 'enabled'. */
     enable(account: number, character: string, name: string, profile: LifeProfile | null) {
-      return store.transaction(() => {
-        const today = localDay(now())
-        const known = rows.find(account, character)
-        if (known?.is_enabled) return { refused: '生活已开启', isPoor: false }
-        if (known) {
-          // Days while it was off are neither simulated nor charged; today is, unless it has been already
-          const livedUntil = known.lived_until === today ? today : addDays(today, -1)
-          rows.save(account, { ...known, is_enabled: 1, is_paused: 0, is_free: 0, lived_until: livedUntil })
-          return { refused: undefined, isPoor: false }
-        }
-        if (!money.charge(account, billFor(name, `${name}的生活档案`)))
-          return { refused: '积分不足', isPoor: true }
-        const random = dice(account, character, today)
-        const begun = beginLife(name, profile, today, random)
-        const isWorded = hasModel(account)
-        const life = isWorded ? begun : liveDay(begun, today, false, random)
-        rows.save(account, {
-          key: character,
-          state: JSON.stringify(life),
-          is_enabled: 1,
-          is_paused: 0,
-          is_free: 0,
-          lived_until: today,
-        })
-        if (isWorded) drafts.add(account, character, WORLD)
-        return { refused: undefined, isPoor: false }
+      const known = rows.find(account, character)
+      if (known?.is_enabled) return 'already-enabled'
+      if (known) return resume(account, { ...known, is_free: 0 }) ? 'enabled' : 'too-few-credits'
+      const bill = {
+        price: dailyPrices.life,
+        category: 'life',
+        role: name,
+        note: `${name}的生活档案`,
+      } as const
+      if (!money.charge(account, bill)) return 'too-few-credits'
+      const today = localDay(now())
+      const random = dice(account, character, today)
+      const begun = beginLife(name, profile, today, random)
+      const isWorded = hasModel(account)
+      const life = isWorded ? begun : liveDay(begun, today, false, random)
+      rows.save(account, {
+        key: character,
+        state: JSON.stringify(life),
+        is_enabled: 1,
+        is_paused: 0,
+        is_free: 0,
+        lived_until: today,
       })
+      if (isWorded) drafts.add(account, character, WORLD)
+      return 'enabled'
     },
     disable: (account: number, character: string) =>
       store.transaction(() => {
@@ -185,12 +180,8 @@ export function lifeKeeper(service: Service) {
       store.transaction(() => {
         const row = rows.find(account, character)
         if (!row?.is_enabled || isGenerating(account, character)) return false
-        // Paused days are neither simulated nor charged later
-        rows.save(account, {
-          ...row,
-          is_paused: row.is_paused ? 0 : 1,
-          lived_until: row.is_paused ? localDay(now()) : row.lived_until,
-        })
+        if (row.is_paused) resume(account, row)
+        else rows.save(account, { ...row, is_paused: 1 })
         return true
       }),
 
@@ -263,17 +254,10 @@ export function lifeKeeper(service: Service) {
 
     relationship(account: number, character: string) {
       const { affinity, highest } = bond.of(account, character)
-      const place = ladder.findLastIndex(({ from }) => affinity >= from)
-      const from = ladder[place]?.from ?? 0
-      const next = ladder[place + 1]?.from
-      const progress = next === undefined ? 1 : (affinity - from) / (next - from)
       return {
         affinity: Math.round(affinity),
         highest: Math.round(highest),
-        level: relationshipLevels[place],
-        emoji: ladder[place]?.emoji,
-        progress,
-        total_progress: Math.min(1, (place + progress) / ladder.length),
+        ...closenessOf(Math.round(affinity)),
         history: bond.history(account, character).map(({ ts, affinity: value }) => ({
           ts: new Date(ts).toISOString(),
           affinity: value,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { LifeRecord } from '../../../contract/life.ts'
+import { type LifeRecord, MAY_BE_MISSING } from '../../../contract/life.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { seededRandom } from '../../random.ts'
 import { scheduler } from '../../scheduler.ts'
@@ -59,6 +59,7 @@ test('a life costs its start and each further day, and a long absence only the l
   const { life } = (await ask('lin')).reply
   expect(life._cumulative_days).toBe(21)
   expect(life.events?.filter(({ type }) => type === 'offline').length).toBeGreaterThanOrEqual(2)
+  expect(life._offline_narrative?.split('\n')).toHaveLength(2)
   expect(balanceNow()).toBe(468 - 3 * 32)
 })
 
@@ -79,6 +80,33 @@ test('a life that can no longer be paid pauses, and a paused one costs nothing',
   pass(day)
   expect((await ask('lin')).reply.life.life_paused).toBe(true)
   expect(balanceNow()).toBe(8)
+})
+
+test('resuming lives and charges today only, and needs its credits', async () => {
+  const { ask, balanceNow, pass } = world(70)
+  await ask('lin/enable', { meta: null })
+  await ask('lin/toggle-pause', {})
+  pass(5 * day)
+  expect((await ask('lin/toggle-pause', {})).reply.life).toMatchObject({
+    life_paused: false,
+    _cumulative_days: 6,
+  })
+  expect(balanceNow()).toBe(6)
+
+  pass(day)
+  await ask('lin')
+  const { life } = (await ask('lin/toggle-pause', {})).reply
+  expect(life).toMatchObject({ life_paused: true, _offline_narrative: expect.stringContaining('积分不足') })
+  await ask('lin/disable', {})
+  expect((await ask('lin/enable', { meta: null })).status).toBe(402)
+  expect((await ask('lin')).status).toBe(404)
+})
+
+test('a missing life is no HTTP error for a caller that expects it, nor for a question about the diary', async () => {
+  const { ask, app, headers } = world()
+  const answer = await app.ask('/api/agent/life/lin', { headers: { ...headers, [MAY_BE_MISSING]: '1' } })
+  expect([answer.status, await answer.json()]).toMatchObject([200, { success: false }])
+  expect(await ask('lin/diary/ask', {})).toMatchObject({ status: 200, reply: { success: false } })
 })
 
 test('without credits no life begins', async () => {

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { MAY_BE_MISSING } from '../../../contract/life.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -45,7 +46,8 @@ export function life(service: Service) {
     const id = c.req.param('id')
     if (keeper.isGenerating(account, id)) return c.json({ success: true, generating: true })
     const record = keeper.record(account, id)
-    return record ? c.json({ success: true, life: record, generating: false }) : c.json(noLife, 404)
+    if (record) return c.json({ success: true, life: record, generating: false })
+    return c.json(noLife, c.req.header(MAY_BE_MISSING) ? 200 : 404)
   })
   routes.post('/life/:id/enable', async (c) => {
     const account = c.get('account')
@@ -54,9 +56,9 @@ export function life(service: Service) {
     // A character that only the device knows isn't stored, and may have a life all the same
     const profile = mergedProfile(body.meta, known.findCharacter(account, id))
     return money.once(c, () => {
-      const { refused, isPoor } = keeper.enable(account, id, profile.name?.trim() || id, profile)
-      if (isPoor) return c.json({ success: false, error: refused }, 402)
-      if (refused) return { success: false, error: refused }
+      const outcome = keeper.enable(account, id, profile.name?.trim() || id, profile)
+      if (outcome === 'too-few-credits') return c.json({ success: false, error: '积分不足' }, 402)
+      if (outcome === 'already-enabled') return { success: false, error: '生活已开启' }
       if (keeper.isGenerating(account, id)) return { success: true, status: 'generating' }
       return { success: true, life: keeper.record(account, id), credits: money.balance(account) }
     })
@@ -132,7 +134,7 @@ export function life(service: Service) {
 
   routes.post('/life/:id/diary/ask', (c) => {
     const answer = keeper.askDiary(c.get('account'), c.req.param('id'))
-    return answer ? c.json({ success: true, ...answer }) : c.json(noLife, 404)
+    return answer ? c.json({ success: true, ...answer }) : c.json(noLife)
   })
   routes.post('/life/:id/chat-ping', (c) => {
     keeper.chatted(c.get('account'), c.req.param('id'))

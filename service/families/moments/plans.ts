@@ -1,5 +1,4 @@
-import { dailyPrices } from '../../../contract/paidServices.ts'
-import { paidWork } from '../../money/paidWork.ts'
+import { dailyFee } from '../../money/dailyFee.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
@@ -26,7 +25,7 @@ export function momentPlans(service: Service) {
   const switches = store.use(momentSwitches)
   const tasks = store.use(momentTasks)
   const records = store.use(characters)
-  const money = paidWork(service)
+  const payFee = dailyFee(service, 'moments')
 
   function isOn({ id }: StoredCharacter) {
     const { is_enabled, is_free } = switches.of(id)
@@ -37,16 +36,11 @@ export function momentPlans(service: Service) {
   /** Charges once a day. Too few credits pause the moments, and the first try after a top-up resumes them. */
   function payToday({ id, account, name }: StoredCharacter) {
     const { paid_day, is_free, paused_by } = switches.of(id)
-    const today = localDay(now())
-    const bill = {
-      price: dailyPrices.moments,
-      category: 'moments',
-      role: name,
-      note: `${name}的朋友圈`,
-    } as const
-    const isPaid = paid_day === today || Boolean(is_free) || money.charge(account, bill)
-    if (isPaid) switches.change(id, { paid_day: today, paused_by: '' })
-    else if (paused_by !== 'credits') switches.change(id, { paused_by: 'credits' })
+    const isPaid = payFee({ account, name, paidDay: paid_day, isFree: is_free === 1 }, (day) =>
+      switches.change(id, { paid_day: day }),
+    )
+    const pausedBy = isPaid ? '' : 'credits'
+    if (pausedBy !== paused_by) switches.change(id, { paused_by: pausedBy })
     return isPaid
   }
 

@@ -1,6 +1,5 @@
-import { dailyPrices } from '../../../contract/paidServices.ts'
 import type { ProactiveAgent } from '../../../contract/proactive.ts'
-import { paidWork } from '../../money/paidWork.ts'
+import { dailyFee } from '../../money/dailyFee.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
@@ -20,29 +19,18 @@ export function proactivePlans(service: Service) {
   const planned = store.use(plannedMessages)
   const history = store.use(messages)
   const records = store.use(characters)
-  const money = paidWork(service)
+  const payFee = dailyFee(service, 'proactive')
 
   function isActive({ id, account }: StoredCharacter) {
     const { is_enabled, is_blocked } = switches.of(id)
     return Boolean(is_enabled && !is_blocked) && switches.ofAccount(account).isEnabled
   }
 
-  const isPaid = ({ id }: StoredCharacter) => switches.of(id).paid_day === localDay(now())
-
   /** Charges once a day, however often the switch is flipped. False when the balance is too low. */
-  const payToday = (character: StoredCharacter) =>
-    store.transaction(() => {
-      if (isPaid(character)) return true
-      const bill = {
-        price: dailyPrices.proactive,
-        category: 'proactive',
-        role: character.name,
-        note: '主动消息',
-      } as const
-      if (!money.charge(character.account, bill)) return false
-      switches.change(character.id, { paid_day: localDay(now()) })
-      return true
-    })
+  const payToday = ({ id, account, name }: StoredCharacter) =>
+    payFee({ account, name, paidDay: switches.of(id).paid_day }, (paid_day) =>
+      switches.change(id, { paid_day }),
+    )
 
   /** Replaces what the character had planned by itself; the user's tasks stay. */
   function planToday({ id, talkativeness }: StoredCharacter) {
