@@ -9,6 +9,8 @@ export const LONGEST_INTRO = 500
 export const LONGEST_COLLECTION = 30
 /** For a character's setting, appearance and backstory. */
 const LONGEST_STORY = 20_000
+/** What a voiced role's download counts for in the popularity order, on both sides, so that pages join up. */
+export const VOICED_WEIGHT = 1.2
 export const plazaPrices = [0, 3] as const
 
 export const ROLES_FOLDER = 'agent-plaza'

@@ -1,5 +1,6 @@
-import { type InjectionKey, inject, provide, ref } from 'vue'
+import { type InjectionKey, provide, ref } from 'vue'
 import type { PlazaRole, PlazaRoleData } from '../../contract/plaza.ts'
+import { injected } from '../kit/injected.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { useView } from './browse/useView.ts'
 import type { Ranking } from './curation/collections.ts'
@@ -87,4 +88,4 @@ export function providePlaza(): Plaza {
   return plaza
 }
 
-export const usePlaza = () => inject(key) as Plaza
+export const usePlaza = () => injected(key)

@@ -35,6 +35,3 @@ export async function fetchBytes(address: string): Promise<Blob> {
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   return response.blob()
 }
-
-export const messageOf = (failure: unknown, fallback: string) =>
-  (failure instanceof Error && failure.message) || fallback

@@ -1,13 +1,12 @@
 // What every screen of the plaza needs to know about a role: its pictures, its voice, its place in a list.
 import { fieldsOf, recordOf } from '../../../contract/fields.ts'
-import { type PlazaRole, roleVoiceOf } from '../../../contract/plaza.ts'
+import { type PlazaRole, roleVoiceOf, VOICED_WEIGHT } from '../../../contract/plaza.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { mediaStorageBase } from '../../shell/config.ts'
 
 export type SortKey = 'hot' | 'new' | 'free' | 'mine'
 
 const POSTERS = 'plaza-posters/'
-const VOICED_WEIGHT = 1.2
 
 /** The built-in roles whose posters ship with the client. */
 const posterNames = new Map(

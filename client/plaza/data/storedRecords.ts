@@ -28,6 +28,23 @@ export interface PlazaTrialMessage {
   __key?: string
 }
 
+interface PlazaListCacheEntry {
+  items: PlazaRole[]
+  hasMore: boolean
+  page: number
+  ts: number
+}
+
+interface PlazaTrialLog {
+  ts: number
+  msgs: PlazaTrialMessage[]
+}
+
+interface PlazaTrialQuota {
+  date: string
+  count: number
+}
+
 /** The record unless it is too old, in which case it is removed. */
 function freshRecord(key: string, maxAge: number) {
   const record = recordOf(deviceStorage.json(key))
@@ -52,7 +69,7 @@ export function listCache(sort: string, search: string) {
       return { items: listOf(items, plazaRoleOf), hasMore: hasMore === true }
     },
     write: (items: PlazaRole[], hasMore: boolean) =>
-      deviceStorage.setJson(key, { items, hasMore, page: 1, ts: Date.now() }),
+      deviceStorage.setJson(key, { items, hasMore, page: 1, ts: Date.now() } satisfies PlazaListCacheEntry),
   }
 }
 
@@ -71,7 +88,10 @@ function trialMessageOf(value: unknown): PlazaTrialMessage | undefined {
 export const readTrialLog = (id: string) =>
   listOf(freshRecord(TRIAL_LOG + id, TRIAL_LOG_KEPT_MS).msgs, trialMessageOf)
 export const writeTrialLog = (id: string, lines: PlazaTrialMessage[]) =>
-  deviceStorage.setJson(TRIAL_LOG + id, { ts: Date.now(), msgs: lines.slice(-TRIAL_LOG_LINES) })
+  deviceStorage.setJson(TRIAL_LOG + id, {
+    ts: Date.now(),
+    msgs: lines.slice(-TRIAL_LOG_LINES),
+  } satisfies PlazaTrialLog)
 
 const today = () => formatTime(Date.now(), 'YYYY-M-D')
 
@@ -83,7 +103,7 @@ export function trialCountToday(id: string): number {
 export const countTrialLine = (id: string) =>
   deviceStorage.setJson(TRIAL_QUOTA, {
     ...recordOf(deviceStorage.json(TRIAL_QUOTA)),
-    [id]: { date: today(), count: trialCountToday(id) + 1 },
+    [id]: { date: today(), count: trialCountToday(id) + 1 } satisfies PlazaTrialQuota,
   })
 
 export const creatorTokenOf = (id: string) => textOf(recordOf(deviceStorage.json(TOKENS))[id])

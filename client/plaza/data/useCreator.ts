@@ -2,7 +2,7 @@ import { computed, ref, type ShallowRef } from 'vue'
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { isPhoneNumber, userStore } from '../../shell/stores/userStore.ts'
+import { isPhoneNumber, userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
 
 const cachedData = (key: string) => recordOf(deviceStorage.json(key)).data
 
@@ -44,12 +44,7 @@ const fetchFields = (path: string) =>
     .then((response) => (response.ok ? response.json() : undefined))
     .then(recordOf, () => recordOf(undefined))
 
-function avatarAddress(avatar: string): string {
-  if (/^(?:https?:\/\/|data:image\/|blob:)/i.test(avatar)) return avatar
-  return avatar === '__img__' || avatar.startsWith('/api/user/avatar')
-    ? `/api/user/avatar?t=${Date.now()}`
-    : ''
-}
+const avatarAddress = (avatar: string) => (/^blob:/i.test(avatar) ? avatar : userAvatarUrl(avatar))
 
 const isShowable = (name: string) => name !== '' && !isPhoneNumber(name)
 

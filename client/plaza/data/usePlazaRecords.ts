@@ -36,6 +36,14 @@ export interface PlazaAuthorSubscription extends AuthorSource {
   status: string
 }
 
+interface PlazaTipRecord {
+  author_key: string
+  author_name: string
+  amount: number
+  message: string
+  created_at: string
+}
+
 function snapshotOf(role: PlazaRole, time = Date.now()): PlazaBrowseRecord {
   const { id, name, intro, avatar, price, tags, download_count, background } = role
   return { id, name, intro, avatar, price, tags, download_count, background, time }
@@ -167,7 +175,7 @@ export function usePlazaRecords() {
 
     /** False when the tip couldn't be stored. */
     recordAuthorTip(source: AuthorSource, amount: number, message: string): boolean {
-      const tip = {
+      const tip: PlazaTipRecord = {
         author_key: plazaAuthorKey(source),
         author_name: plazaAuthorLabel(source),
         amount,

@@ -9,9 +9,10 @@ import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
-import { fetchBytes, fetchRoleData, messageOf } from '../data/plazaClient.ts'
+import { fetchBytes, fetchRoleData } from '../data/plazaClient.ts'
 import { plazaAssetUrl } from '../data/roles.ts'
 import type { PlazaTrialMessage } from '../data/storedRecords.ts'
 import { historyOf } from '../trial/trialLines.ts'
@@ -44,6 +45,12 @@ function downloadedText(name: string, { charged, already_owned }: Record<string,
   return already_owned ? `✅ 已拥有「${name}」，直接去聊` : `✅ 已下载「${name}」`
 }
 
+/** The trial lines that go along into the private chat. */
+interface PendingTrialHandOff {
+  id: string
+  messages: HistoryLine[]
+}
+
 interface Page {
   changeRole: (id: string, fields: Partial<PlazaRole>) => void
   closeDetail: () => void
@@ -59,7 +66,7 @@ export function useDownload({ changeRole, closeDetail }: Page) {
   const balanceText = ref<string>()
   const latestBalance = useLatest()
   const toChat = useTimeout()
-  let handOff: { id: string; messages: HistoryLine[] } | undefined
+  let handOff: PendingTrialHandOff | undefined
 
   function seedPrivateChat(id: string) {
     if (handOff?.id !== id) return
@@ -116,7 +123,7 @@ export function useDownload({ changeRole, closeDetail }: Page) {
       closeDetail()
       void voiceKept.then(() => toChat.start(TO_CHAT_MS, () => goChatWithRole(role)))
     } catch (failure) {
-      showToast(`下载失败: ${messageOf(failure, '未知错误')}`, 'error')
+      showToast(`下载失败: ${failureText(failure, '未知错误')}`, 'error')
     } finally {
       isDownloading.value = false
     }

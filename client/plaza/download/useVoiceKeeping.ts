@@ -10,8 +10,8 @@ import {
 } from '../../media/studio/voiceSlots.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
-import { messageOf } from '../data/plazaClient.ts'
 import { roleVoiceSlot } from './agentFromRole.ts'
 
 interface WaitingVoice {
@@ -66,7 +66,7 @@ export function useVoiceKeeping() {
       void refreshCredits()
       closeSlotDialog()
     } catch (failure) {
-      showToast(`解锁失败：${messageOf(failure, '网络错误')}`, 'error')
+      showToast(`解锁失败：${failureText(failure, '网络错误')}`, 'error')
     } finally {
       isUnlocking.value = false
     }

@@ -24,7 +24,32 @@ export interface PlazaPublishForm {
   /** This and the chat background: a data URL, an address, or empty. */
   background: string
   chatBackground: string
-  voice: RoleVoice | undefined
+  /** Empty without an attached voice. */
+  attachVoiceId: string
+  attachVoiceName: string
+  attachVoiceSource: string
+}
+
+export const voiceFields = (voice?: RoleVoice) => ({
+  attachVoiceId: voice?.id ?? '',
+  attachVoiceName: voice?.name ?? '',
+  attachVoiceSource: voice?.source ?? '',
+})
+
+export const voiceOfForm = (form: PlazaPublishForm): RoleVoice | undefined =>
+  form.attachVoiceId
+    ? { id: form.attachVoiceId, name: form.attachVoiceName, source: form.attachVoiceSource || 'preset' }
+    : undefined
+
+/** The fields of `fresh` that may replace the form's: those the user hasn't changed since it was `filled`. */
+export function untouchedFields(form: PlazaPublishForm, filled: PlazaPublishForm, fresh: PlazaPublishForm) {
+  const isUntouched = (field: keyof PlazaPublishForm) => form[field] === filled[field]
+  return Object.fromEntries(
+    Object.entries(fresh).filter(([field]) =>
+      // A voice's three fields change together
+      isUntouched(field.startsWith('attachVoice') ? 'attachVoiceId' : (field as keyof PlazaPublishForm)),
+    ),
+  )
 }
 
 export function formOfCharacter(character: Agent): PlazaPublishForm {
@@ -39,7 +64,7 @@ export function formOfCharacter(character: Agent): PlazaPublishForm {
     backstory,
     background: chatBackground || textOf(recordOf(character).background),
     chatBackground,
-    voice: undefined,
+    ...voiceFields(),
   }
 }
 
@@ -56,7 +81,7 @@ export function formOfRole(role: PlazaRole, data: PlazaRoleData, local?: Agent):
     background: plazaAssetUrl(data.background || role.background),
     chatBackground:
       plazaAssetUrl(data.chat_background || role.chat_background) || textOf(local?.chatBackground),
-    voice: attachedVoiceOf(role, data),
+    ...voiceFields(attachedVoiceOf(role, data)),
   }
 }
 

@@ -8,14 +8,13 @@ import {
   roleFileTypes,
   roleFolder,
 } from '../../../contract/plaza.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { mediaStorageBase } from '../../shell/config.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { fetchBytes, generateGreeting, messageOf } from '../data/plazaClient.ts'
-import { type PlazaPublishForm, tagsOfForm } from './publishForm.ts'
+import { failureText } from '../../shell/requests/replies.ts'
+import { fetchBytes, generateGreeting } from '../data/plazaClient.ts'
+import { type PlazaPublishForm, tagsOfForm, voiceOfForm } from './publishForm.ts'
 
-/** Also for the publish request, during which the service reviews the role and makes its speech. */
-const TIME_LIMIT_MS = 120_000
+const UPLOAD_LIMIT_MS = 120_000
 
 export interface Publication {
   id: string
@@ -29,7 +28,7 @@ export interface Publication {
 
 export async function uploadWithTimeout(address: string, body: Blob | string, type: string, label: string) {
   const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS)
+  const timer = setTimeout(() => limit.abort(), UPLOAD_LIMIT_MS)
   try {
     const request = { method: 'PUT', headers: { 'Content-Type': type }, body, signal: limit.signal }
     const response = await fetch(address.trim(), request)
@@ -38,7 +37,7 @@ export async function uploadWithTimeout(address: string, body: Blob | string, ty
   } catch (failure) {
     const message = limit.signal.aborted
       ? `${label}上传超时，请检查网络后重试`
-      : messageOf(failure, `${label}上传失败`)
+      : failureText(failure, `${label}上传失败`)
     throw new Error(message, { cause: failure })
   } finally {
     clearTimeout(timer)
@@ -77,7 +76,8 @@ export async function sendRole(publication: Publication, onReview: () => void) {
 
   const name = form.name.trim()
   const tags = tagsOfForm(form)
-  const { intro, voice } = form
+  const { intro } = form
+  const voice = voiceOfForm(form)
   const greeting = await generateGreeting(name, intro, form.setting || form.appearance)
 
   const data: PlazaRoleData = {
@@ -116,9 +116,5 @@ export async function sendRole(publication: Publication, onReview: () => void) {
     voice: voice ?? '',
     ...proof,
   }
-  const response = await fetch('/api/server/plaza/upload', {
-    ...jsonPost(role),
-    signal: AbortSignal.timeout(TIME_LIMIT_MS),
-  })
-  return { role, reply: recordOf(await response.json()) }
+  return { role, reply: recordOf(await apiClient.plazaUpload(role)) }
 }

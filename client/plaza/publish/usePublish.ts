@@ -6,14 +6,15 @@ import { toDataUrl } from '../../kit/pictures.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { isThemeTitle } from '../curation/collections.ts'
-import { fetchRoleData, messageOf } from '../data/plazaClient.ts'
+import { fetchRoleData } from '../data/plazaClient.ts'
 import { creatorTokenOf, storeCreatorToken } from '../data/storedRecords.ts'
 import type { LayerTargets } from '../layers.ts'
 import { usePlaza } from '../usePlaza.ts'
-import { characterOfRole, formOfCharacter, formOfRole, type PlazaPublishForm } from './publishForm.ts'
+import { characterOfRole, formOfCharacter, formOfRole, untouchedFields } from './publishForm.ts'
 import { sendRole } from './sendRole.ts'
 
 const MB = 1024 * 1024
@@ -57,20 +58,15 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   /** True while the form of an edit lacks what only the data file holds. */
   let needsData = Boolean(edited && !data)
   /** The form as it was last filled, which tells the user's own entries apart. */
-  let filled = { ...form }
+  const filled = { ...form }
 
   function fillFrom(role: PlazaRole, file: PlazaRoleData = {}) {
     const local = agentStore.getAgentById(role.id) ?? agentStore.agents.find(({ name }) => name === role.name)
     const collection = role.collection || records.collectionNameOf(role.id) || ''
     const fresh = formOfRole({ ...role, collection }, file, local)
-    const isUntouched = ([field]: [string, unknown]) =>
-      form[field as keyof PlazaPublishForm] === filled[field as keyof PlazaPublishForm]
-    const untouched = Object.fromEntries(Object.entries(fresh).filter(isUntouched))
+    const untouched = untouchedFields(form, filled, fresh)
     Object.assign(form, untouched)
-    filled = {
-      ...filled,
-      ...Object.fromEntries(Object.keys(untouched).map((field) => [field, recordOf(form)[field]])),
-    }
+    Object.assign(filled, untouched)
     const asPublished = characterOfRole(role, file)
     character.value = { ...asPublished, avatarImage: character.value?.avatarImage ?? asPublished.avatarImage }
   }
@@ -165,7 +161,7 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     isBusy.value = true
     step.value = 'uploading'
     const isDone = await send().catch((failure) =>
-      showToast(`发布失败: ${messageOf(failure, '网络错误')}`, 'error'),
+      showToast(`发布失败: ${failureText(failure, '网络错误')}`, 'error'),
     )
     step.value = isDone ? 'done' : 'preview'
     isBusy.value = false

@@ -16,15 +16,18 @@ export function useAuthorWorks(author: AuthorSource) {
   const isTheirs = (role: AuthorSource) => plazaAuthorKey(role) === plazaAuthorKey(author)
   const works = shallowRef(lists.list.value.filter(isTheirs))
   const isLoading = ref(true)
+  const hasFailed = ref(false)
 
   async function load() {
+    isLoading.value = true
     const query = { ...LARGE_PAGE, ...creatorQuery(plazaAuthorUserId(author), plazaAuthorName(author)) }
     const reply = await fetchRoles(query).catch(() => undefined) // What the list had stays
     const theirs = reply?.items?.filter(isTheirs) ?? []
     if (theirs.length > 0) works.value = records.withLocalCollections(theirs)
+    hasFailed.value = !reply?.items
     isLoading.value = false
   }
   void load()
 
-  return { works, isLoading }
+  return { works, isLoading, hasFailed, load }
 }

@@ -4,8 +4,8 @@ import type { PlazaRole } from '../../../contract/plaza.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { plazaAuthorLabel } from '../data/authors.ts'
-import { messageOf } from '../data/plazaClient.ts'
 
 export const reportReasons = ['色情低俗', '暴力血腥', '广告引流', '侵权抄袭', '违法违规', '其他']
 
@@ -20,7 +20,7 @@ async function sendFeedback(content: string): Promise<string> {
     const isLoggedOut = reply._status === 401 || /invalid token|未登录|登录.{0,200}过期/is.test(message)
     return isLoggedOut ? '登录状态已过期，请重新登录后再举报' : message || '提交失败，请稍后再试'
   } catch (failure) {
-    return messageOf(failure, '反馈提交失败')
+    return failureText(failure, '反馈提交失败')
   }
 }
 

@@ -53,7 +53,7 @@ async function askRole(
 /** The free conversations with the plaza's roles. Each is kept under its role's id, whichever slide is shown. */
 export function useTrial(lists: PlazaList, voice: TrialVoice) {
   const conversations = shallowReactive(new Map<string, PlazaTrialMessage[]>())
-  const greetings = new Map<string, { tries: number; text: string; isAsking: boolean }>()
+  const greetings = new Map<string, { __greetTries: number; text: string; isAsking: boolean }>()
   const openId = ref('')
   const draft = ref('')
   const sendingId = ref('')
@@ -76,10 +76,10 @@ export function useTrial(lists: PlazaList, voice: TrialVoice) {
 
   /** Undefined while an earlier call for the role is still waiting. */
   async function loadRoleGreeting(role: PlazaRole): Promise<string | undefined> {
-    const greeting = greetings.get(role.id) ?? { tries: 0, text: '', isAsking: false }
+    const greeting = greetings.get(role.id) ?? { __greetTries: 0, text: '', isAsking: false }
     greetings.set(role.id, greeting)
     if (greeting.isAsking) return
-    if (!greeting.text && greeting.tries++ < MOST_GREETING_TRIES) {
+    if (!greeting.text && greeting.__greetTries++ < MOST_GREETING_TRIES) {
       greeting.isAsking = true
       greeting.text = await generateGreeting(role.name, role.intro, role.setting || role.appearance || '')
       greeting.isAsking = false

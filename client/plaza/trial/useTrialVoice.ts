@@ -4,7 +4,7 @@ import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { playSound } from '../../media/voice/playback.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { messageOf } from '../data/plazaClient.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { playableRoleVoice, plazaAssetUrl } from '../data/roles.ts'
 import type { PlazaTrialMessage } from '../data/storedRecords.ts'
 import { speechOf } from './lineSpeech.ts'
@@ -62,7 +62,7 @@ export function useTrialVoice() {
     const isLatest = latestSound.begin()
     busyKeys.add(key)
     const speech = await speechOf(text, voice).catch((failure) => {
-      if (isLatest()) showToast(messageOf(failure, '试听失败，请稍后重试'), 'error')
+      if (isLatest()) showToast(failureText(failure, '试听失败，请稍后重试'), 'error')
     })
     busyKeys.delete(key)
     if (!speech || !isLatest()) return

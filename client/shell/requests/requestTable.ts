@@ -71,12 +71,16 @@ export const audio =
     return response.blob()
   }
 
-/** Sent once, without repeats. */
+/** Sent once, without repeats. A `timeout` replaces the usual time limit. */
 export const once =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec) =>
+  <Args extends unknown[]>(
+    ask: (...args: Args) => RequestSpec,
+    { timeout }: Pick<FetchOptions, 'timeout'> = {},
+  ) =>
   async <T = unknown>(...args: Args): Promise<T> => {
     const request = ask(...args)
-    const response = await fetch(request[1], initOf(request))
+    const signal = timeout ? AbortSignal.timeout(timeout) : undefined
+    const response = await fetch(request[1], { ...initOf(request), signal })
     return response.json()
   }
 

@@ -6,6 +6,7 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { rateLimit } from '../../guards/limits.ts'
 import { pick, seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
+import { HOUR_MS } from '../../time.ts'
 import { LONGEST_GREETING } from './publishing.ts'
 
 /** The line is free, so their number is limited. */
@@ -25,7 +26,7 @@ const plainLines = [
 /** A first line for a character that has none; empty when none can be made. */
 export function openingLine(service: Service) {
   const models = engines(service)
-  const asked = rateLimit(service, LINES_AN_HOUR, 3600_000)
+  const asked = rateLimit(service, LINES_AN_HOUR, HOUR_MS)
   const routes = new Hono<{ Variables: { account: number } }>()
 
   routes.post('/greeting', loggedIn, async (c) => {

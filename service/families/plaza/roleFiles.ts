@@ -9,9 +9,10 @@ import { Refusal } from '../../guards/refusal.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import type { Service } from '../../service.ts'
 import { plazaRoles } from '../../store/characters/plazaRoles.ts'
+import { HOUR_MS } from '../../time.ts'
 
 const UPLOADS = 'plaza'
-const UPLOADS_KEPT_MS = 3600_000
+const UPLOADS_KEPT_MS = HOUR_MS
 const LONGEST_SIDE = 1600
 
 /** A role's picture: its key, and perhaps the version that makes browsers drop the picture it replaced. */

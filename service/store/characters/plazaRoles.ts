@@ -1,4 +1,4 @@
-import { type PlazaRole, type PlazaRoleData, roleFolder } from '../../../contract/plaza.ts'
+import { type PlazaRole, type PlazaRoleData, roleFolder, VOICED_WEIGHT } from '../../../contract/plaza.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
 
@@ -66,9 +66,6 @@ interface Row {
   listing: string
   data: string
 }
-
-/** As in the client's own order, so that a further page never belongs above an earlier one. */
-const VOICED_WEIGHT = 1.2
 
 const roleOf = (row: Row): StoredRole => ({
   id: row.id,
