@@ -73,7 +73,7 @@ test('a reply still being written is shown as it grows, then as it was kept', as
 })
 
 test('a failed poll leaves what is written so far, and is the last', async () => {
-  const written = [{ content: '从前' }, new Response('<html>', { status: 502 })]
+  const written = [{ content: '从前' }, Response.json({ error: '服务出错了' }, { status: 500 })]
   const service = chatService({ history: () => [kept('user', '讲个故事')], pending: () => written.shift() })
   const { wait, bubbles } = await openChat()
   await wait(10_000)

@@ -237,7 +237,7 @@ test('asking for the diary also sends the message', async () => {
   await write('日记给我看看')
   await wait(350)
   expect(service.bodies('send')).toHaveLength(1)
-  expect(bubbles().sort()).toEqual(['就给你看一页', '日记给我看看'].sort())
+  expect(bubbles()).toEqual(['日记给我看看', '就给你看一页'])
   expect(toasts()).toEqual(['🔓 日记已解锁，可以去看看了'])
 })
 

@@ -8,6 +8,7 @@ import {
   skillSendReplyOf,
 } from '../../../contract/chat.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
+import { sleep } from '../../kit/time.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { cloudServiceBase } from '../../shell/config.ts'
 import { showChatcardAlert, showToast } from '../../shell/notices/notices.ts'
@@ -42,13 +43,13 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       showToast(`一次最多发 ${LONGEST_MESSAGE} 字`, 'error')
       return false
     }
-    if (!attachments.length && text.includes('日记')) void askDiary()
     tellPet()
 
     if (!batch) {
       batch = { texts: [], library: [], uploaded: [] }
       setTimeout(flushSendBatch, BATCH_MS)
     }
+    if (!attachments.length && text.includes('日记')) void askDiary()
     for (const attachment of attachments) {
       if (typeof attachment === 'string') batch.uploaded.push(attachment)
       else (attachment.fromLib ? batch.library : batch.uploaded).push(attachment.url)
@@ -72,7 +73,8 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   onScopeDispose(flushSendBatch)
 
   async function askDiary() {
-    const answer = await lifeClient.askDiary(slug).catch(() => undefined)
+    // The answer can be faster than the batch, and must not stand above its question
+    const [answer] = await Promise.all([lifeClient.askDiary(slug).catch(() => undefined), sleep(BATCH_MS)])
     if (!answer?.success || !answer.msg || chat.isLeft()) return
     const reply = entryOf({ role: 'assistant', content: answer.msg, ts: Date.now(), _isLocal: true })
     chat.append(reply)

@@ -89,7 +89,7 @@ test('voice messages play in a chain up to the user’s next words; a lost one i
   )
   const { screen, wait, toasts } = await openChat()
   await wait(300)
-  await screen.find('[aria-label="播放语音"]').trigger('click')
+  await screen.find('[aria-label^="播放语音"]').trigger('click')
   speaker.finish()
   await wait(400)
   speaker.finish('error')
@@ -111,7 +111,7 @@ test('the last five flagged replies of a history get their voice', async () => {
   const { screen, wait } = await openChat()
   await wait(3000)
   expect(service.bodies('tts')).toEqual(Array.from('二三四五六').map((text) => ({ text, kind: 'history' })))
-  expect(screen.findAll('[aria-label="播放语音"]')).toHaveLength(5)
+  expect(screen.findAll('[aria-label^="播放语音"]')).toHaveLength(5)
 })
 
 /** Types a draft, switches to voice, and speaks with the finger at a share of the window's width. */
