@@ -19,7 +19,9 @@ import { addToAlbum, attachReplyPictures } from './replyPictures.ts'
 
 async function countTip({ chatKey, displayName }: ChatState) {
   if (memoryTipVisible.value || isMemoryTipDone()) return
-  const tier = contextTiersOf(await apiClient.getContextTier()).tierOf(`agent_${chatKey}`)
+  const tier = contextTiersOf(await apiClient.getContextTier().catch(() => undefined)).tierOf(
+    `agent_${chatKey}`,
+  )
   if (tier?.id !== 'pro') countMemoryTip(chatKey, displayName.value)
 }
 
@@ -57,7 +59,7 @@ export async function readReply(
       case 'done':
         end()
         void refreshCredits()
-        countTip(chat).catch(() => {}) // The tip can wait for the next reply
+        void countTip(chat)
         break
       case 'error':
         chat.failureText.value = event.error || '出错了，请重试'
