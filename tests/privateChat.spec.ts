@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './support.ts'
 
 const chat = '/#/private-chat?aid=a1700000000002&noGreet=1'
@@ -42,4 +42,31 @@ test('a picture waits above the input row and goes with the next message', async
   await say(page, '看这个')
   await expect(page.locator('.bubble.user img')).toHaveAttribute('src', /^\/api\/image\/uploaded\/.+\.png$/)
   await expect(page.getByLabel('待发送的图片')).toHaveCount(0)
+})
+
+test('a search hit far up in a long chat is brought to the middle of the list', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.addInitScript(() => {
+    const messages = Array.from({ length: 600 }, (_, place) => ({
+      role: place % 2 ? 'assistant' : 'user',
+      content: `第${place}句`,
+      ts: 1.7e12 + place * 9000,
+    }))
+    localStorage.setItem('rerev_private_chat_a1700000000002', JSON.stringify(messages))
+  })
+  await page.goto(chat)
+  await expect(page.getByText('第599句')).toBeVisible()
+  await page.waitForTimeout(1000) // The opening scrolls to the end a last time after 800 ms
+  await page.getByLabel('更多功能').click()
+  await page.getByRole('button', { name: '历史', exact: true }).click()
+  await page.getByPlaceholder('搜索聊天记录').fill('第200句')
+  await page.getByRole('button', { name: '第200句' }).click()
+  const middleOf = async (part: Locator) => {
+    const { y = Number.NaN, height = 0 } = (await part.boundingBox()) ?? {}
+    return y + height / 2
+  }
+  const row = page.locator('.msg-row', { hasText: '第200句' })
+  await expect
+    .poll(async () => Math.abs((await middleOf(row)) - (await middleOf(page.getByRole('log')))))
+    .toBeLessThan(4)
 })

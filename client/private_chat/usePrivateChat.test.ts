@@ -3,6 +3,7 @@ import type { Agent } from '../../contract/agent.ts'
 import { newKey } from '../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
 import {
   dataLines,
   type FakeRoutes,
@@ -185,4 +186,24 @@ test('the agent greets once a day, and speaks up after two quiet minutes, but no
   await wait(300_000)
   expect(texts()).toEqual(['晚上好', '还在吗'])
   expect(service.bodies('POST /api/agent/proactive')).toMatchObject([{ agents: [{ talkativeness: 0 }] }])
+})
+
+test('directions for the voice make no bubble of their own', async () => {
+  const { say, texts } = await openChat({ [REPLY]: answer('语气：很轻。\n晚安。[VOICE]') })
+  await say('晚安')
+  expect(texts()).toEqual(['晚安', '晚安。'])
+})
+
+test('a quoted song reads as its title', async () => {
+  const { chat, say } = await openChat({ [REPLY]: answer('听这首[music:雨停之前|旧车站|/tunes/rain.mp3|]') })
+  await say('来首歌')
+  for (const song of chat.history.messages.value.slice(-1)) chat.openMessageMenu(song, { x: 0, y: 0 })
+  await chat.menu.value?.actions[0]?.run()
+  expect(chat.quote.value).toEqual({ role: '晚', content: '听这首 🎵 雨停之前' })
+})
+
+test('the chat takes over the auto-read switch that the service keeps for its agent', async () => {
+  const { id, wait } = await openChat({ 'GET /api/chat/*/auto-read': { auto_read: true } })
+  await wait(300)
+  expect(autoReadStore.isAutoRead(id)).toBe(true)
 })

@@ -11,7 +11,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { liftImages, type NewMessage, type PrivateMessage } from '../history/privateMessage.ts'
-import { takeOwnPictures } from '../replyText.ts'
+import { cleanReplyText, takeOwnPictures } from '../replyText.ts'
 import type { ChatState } from '../useChatState.ts'
 import { foldReply, newReply } from './foldReply.ts'
 import type { WatchedRequest } from './postReply.ts'
@@ -40,7 +40,8 @@ export async function readReply(
   let reply = newReply
 
   function addBubbles(texts: string[]) {
-    const added = texts.map((content): NewMessage => ({ role: 'assistant', content }))
+    // A direction for the voice that was split off alone would be an empty bubble
+    const added = texts.filter(cleanReplyText).map((content): NewMessage => ({ role: 'assistant', content }))
     bubbles.push(...history.append(...liftImages(added)))
     addToAlbum(
       texts.flatMap((text) => takeOwnPictures(text).pictures),
@@ -103,7 +104,7 @@ export async function readReply(
   if (reply.isEnded) return true
   // What closing the screen has cut off, the service still has whole
   if (!isComplete && (!reply.hasContent || chat.isClosed())) return false
-  addBubbles([reply.pending].filter((text) => text.trim()))
+  addBubbles([reply.pending])
   end()
   return true
 }

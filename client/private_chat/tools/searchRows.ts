@@ -1,4 +1,5 @@
 import type { DisplayRow } from '../list/displayRows.ts'
+import { withSongTitle } from '../replyText.ts'
 
 const MOST_MATCHES = 40
 
@@ -8,7 +9,8 @@ export function searchRows(rows: DisplayRow[], query: string) {
   const matches: { row: DisplayRow; text: string }[] = []
   for (const row of rows.toReversed()) {
     if (!wanted || matches.length === MOST_MATCHES) break
-    const text = row.content.replace(/<[^<>]*>/g, '').trim()
+    const words = row.hasSong ? withSongTitle(row.content) : row.content
+    const text = words.replace(/<[^<>]*>/g, '').trim()
     if (text.toLowerCase().includes(wanted)) matches.push({ row, text })
   }
   return matches

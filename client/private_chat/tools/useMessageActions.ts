@@ -1,10 +1,12 @@
 import { shallowRef } from 'vue'
 import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../kit/clipboard.ts'
+import { firstCharacters } from '../../kit/firstCharacter.ts'
 import type { Action } from '../../kit/ui/actions.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import { privateChatClient } from '../privateChatClient.ts'
+import { withSongTitle } from '../replyText.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const RECALL_MS = 120_000
@@ -56,8 +58,9 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
   function openMessageMenu(message: PrivateMessage, at: Point) {
     const { id, role, content, ts } = message
     const sender = role === 'user' ? '你' : agent.value.name || 'ta'
+    const words = message.musicCard ? withSongTitle(content) : content
     const startQuote = () => {
-      quote.value = { role: sender, content: content.slice(0, 100) }
+      quote.value = { role: sender, content: firstCharacters(words, 100) }
     }
     const startEdit = () => {
       editedId.value = id
