@@ -20,7 +20,7 @@ async function deliverOnlyToy(page: Page, claim: object) {
   await page.getByRole('button', { name: /^1 枚/ }).click()
   await expect(page.getByText('🪙 ×1')).toBeVisible()
   await page.getByRole('button', { name: 'Grab' }).click()
-  await page.getByRole('button', { name: 'Drop the toy' }).click()
+  await page.getByRole('button', { name: 'Drop the toy 投放' }).click()
   await expect(page.getByText('🪙 ×0')).toBeVisible()
 }
 

@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { failedLoads } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'
@@ -94,6 +95,18 @@ test('a claimed task stays claimed while the flags are unreadable, but not into 
   service.answer({ 'GET /api/afdian/daily-task-status': progress('2026-01-06') })
   await wait(30_000)
   expect(page.text()).toContain('领取奖励')
+})
+
+test("counts and cards that didn't arrive aren't shown as none", async () => {
+  const { page, tap, wait } = await openCentre()
+  expect(page.text()).toContain('连续签到 0 天')
+  failedLoads.add('/api/afdian/checkin-status')
+  onTestFinished(() => failedLoads.clear())
+  await wait(50)
+  expect(page.text()).toContain('连续签到 — 天')
+  await tap('积分商城')
+  await tap('我的畅聊卡')
+  expect(page.find('[role="dialog"]').text()).toContain('暂时没能加载')
 })
 
 test('a double tap signs in once, and the balance follows', async () => {

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type FakeRoutes, fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import SquarePage from '../SquarePage.vue'
+
+const DIVE_MS = 4000
+const DROP_MS = 2500
+const prize = { name: '小熊', type: 'credit', amount: 5 }
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+/** A machine with coins in it, whose only toy lies right under the claw. */
+async function openMachine(routes: FakeRoutes) {
+  const service = fakeService({
+    'GET */api/activities': {
+      success: true,
+      items: [{ id: 'claw-low', type: 'claw', status: 'published', title: '小机器' }],
+    },
+    'GET */claw-config': { success: true, prizes: [prize] },
+    'GET */claw/coins': { success: true, coins: 3 },
+    'POST */claw/play': { success: true, mode: 'target', target_index: 0, coins: 2 },
+    ...routes,
+  })
+  const mounted = await mountScreen(SquarePage)
+  await mounted.tap('小机器')
+  await vi.dynamicImportSettled()
+  await mounted.wait(50)
+  async function press(thenWait: number) {
+    await mounted.page.find('.cc-action').trigger('click')
+    await mounted.wait(thenWait)
+  }
+  return { service, press, ...mounted }
+}
+
+test.each([
+  { answer: { success: false, need_coins: true }, words: '没有币啦，请先投币' },
+  { answer: { success: false, error: '活动已结束' }, words: '活动已结束' },
+  { answer: offline, words: '抓取失败: 网络错误' },
+  { answer: { success: true, mode: 'unknown' }, words: '抓取失败' },
+])('a play that starts no dive says why and can be tried again: $words', async ({ answer, words }) => {
+  const { service, page, press, toasts } = await openMachine({ 'POST */claw/play': answer })
+  const before = service.sent('POST */claw/play').length
+  await press(100)
+  expect([...toasts(), page.find('.clawcap-sub').text()]).toContain(words)
+  await press(100)
+  expect(service.sent('POST */claw/play')).toHaveLength(before + 2)
+})
+
+test.each([
+  { outcome: { won: true, prize }, words: '收下奖励' },
+  { outcome: { won: false }, words: '没抓住，下次加油！' },
+])('in mode "auto" the play decides and no claim is sent: $words', async ({ outcome, words }) => {
+  const { service, page, press } = await openMachine({
+    'POST */claw/play': { success: true, mode: 'auto', coins: 2, ...outcome },
+  })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  expect(page.text()).toContain(words)
+  expect(service.sent('POST */claw/claim')).toEqual([])
+})
+
+test('a claim that is refused late does not end the next paid dive', async () => {
+  const claim = heldAnswer()
+  const { page, press, tap, wait } = await openMachine({ 'POST */claw/claim': claim.answer })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  await tap('收下奖励')
+  await press(500)
+  claim.give({ success: true, won: false })
+  await wait(DIVE_MS)
+  expect(page.find('.cc-action').text()).toBe('投放')
+})
