@@ -1,8 +1,8 @@
 import { authFetch } from '../shell/requests/authFetch.ts'
 import type { Judged } from '../shell/requests/replies.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
+import { setBlocked } from '../shell/stores/blockedCharacters.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
-import { setBlocked } from './shared/blocking.ts'
 import { remarkOf, setRemark } from './shared/remarks.ts'
 
 const FAILED = '删除失败，请稍后重试'

@@ -64,7 +64,7 @@ export function cardBag(service: Service) {
     const running = cards.running(account, now).find(({ scopes }) => scopes === card.scopes)
     cards.start(id, running?.started_at ?? now, card.length_ms + (running?.length_ms ?? 0))
     if (!running) return {}
-    cards.remove(running.id)
+    cards.markMerged(running.id)
     return { merged_tip: `已与生效中的卡合并，延长${lengthText(card)}` }
   }
 

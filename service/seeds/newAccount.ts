@@ -2,6 +2,7 @@ import type { Service } from '../service.ts'
 import { type Account, accounts, type NewAccount } from '../store/accounts/accounts.ts'
 import { seededRows } from '../store/archive/seededRows.ts'
 import { credits } from '../store/money/credits.ts'
+import { starterGift } from '../store/money/gifts.ts'
 import { seedAgents } from './agents.ts'
 import { seedCharacters } from './characters.ts'
 import { seedLife } from './life.ts'
@@ -30,7 +31,9 @@ export function openAccount(service: Service, fields: NewAccount, { history = fa
   const { store, now } = service
   return store.transaction(() => {
     const account = store.use(accounts).add(fields, now())
-    store.use(credits).give(account.id, 500, { category: 'other', note: '新用户礼包' }, now())
+    store
+      .use(credits)
+      .give(account.id, starterGift.credits, { category: 'other', note: starterGift.note }, now())
     for (const seed of accountSeeds) seed(service, account.id, { history })
     store.use(seededRows).remember(account.id)
     return account

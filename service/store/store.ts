@@ -9,9 +9,6 @@ const migrations = import.meta.glob<string>('./migrations/*.sql', {
   eager: true,
 })
 
-/** SQLite's own default: how many pages its log holds before they are copied into the main file. */
-const CHECKPOINT_PAGES = 1000
-
 /** One SQLite file and one folder for uploads beside it. */
 export class Store {
   readonly db: Database
@@ -72,19 +69,6 @@ export class Store {
     }
     for (const step of [...this.#afterwards, ...this.#afterEveryCommit]) step()
     return result
-  }
-
-  /**
-   * A transaction that writes many megabytes. SQLite would copy them from its log into the main file as part of the commit,
-   * which takes as long again: here that is left to the next write, and other requests have their turn in between.
-   */
-  largeTransaction<T>(work: () => T): T {
-    this.db.exec('pragma wal_autocheckpoint = 0')
-    try {
-      return this.transaction(work)
-    } finally {
-      this.db.exec(`pragma wal_autocheckpoint = ${CHECKPOINT_PAGES}`)
-    }
   }
 
   /** For what can't be taken back, such as removing a file: at once, or when the running transaction has succeeded. */

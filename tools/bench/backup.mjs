@@ -1,4 +1,4 @@
-// 100,000 messages go to the cloud folder and come back on an empty data folder, while the service keeps answering.
+// 100,000 messages and their ledger go to the cloud folder and come back on an empty data folder, while the service keeps answering.
 import { FIRST_USER } from '../../tests/login.mjs'
 import { timeBeside } from './support/serviceTime.mjs'
 import { withFolder, withService } from './support/visit.mjs'
@@ -35,6 +35,7 @@ export const backupRows = () =>
     const save = await timed('/api/backup/cloud-save', {
       BACKUP_DIR: cloud,
       SEED_LONG_CHAT: String(MESSAGES),
+      SEED_LONG_LEDGER: String(MESSAGES / 2), // A line for every turn
     })
     const restore = await timed('/api/backup/cloud-restore', { BACKUP_DIR: cloud })
     if (restore.result.messages < MESSAGES)

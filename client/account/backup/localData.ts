@@ -6,6 +6,7 @@ import { isPrivateChatKey } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
+import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
 
 export interface DataOutcome {
   isDone: boolean
@@ -53,7 +54,8 @@ export const importBackup = (file: File) =>
   attempt('导入失败', async () => {
     const form = new FormData()
     form.append('file', file, file.name || 'backup.json')
-    const { personas, messages } = await upload(form)
+    const { personas, messages, blocked } = await upload(form)
+    takeRestoredBlocks(blocked)
     agentStore.reset() // The next screen that needs the agents loads them anew
     return `已恢复 ${numberOf(personas)} 个角色、${numberOf(messages)} 条消息`
   })

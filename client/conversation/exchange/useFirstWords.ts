@@ -1,10 +1,10 @@
 import { onMounted, onScopeDispose } from 'vue'
 import { chatTsToMillis } from '../../../contract/chat.ts'
-import { isBlocked } from '../../characters/shared/blocking.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { authFetch } from '../../shell/requests/authFetch.ts'
+import { isBlocked } from '../../shell/stores/blockedCharacters.ts'
 import type { ChatState } from '../useChatState.ts'
 import type { Replies } from './useReplies.ts'
 

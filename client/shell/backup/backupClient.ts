@@ -1,6 +1,7 @@
 import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { checked, json, slow } from '../requests/requestTable.ts'
+import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
 import { exportLocalSettings } from './snapshot.ts'
 
 function backupReplyOf(reply: unknown) {
@@ -40,8 +41,11 @@ export const backupClient = {
   enableEncryption: () => post('encrypt-config', { enabled: true }),
   save: (password: string) => post('cloud-save', { password, localstorage: exportLocalSettings() }),
   /** Without date and key: the newest. */
-  restore: (password: string, { date, key }: { date?: string; key?: string } = {}) =>
-    post('cloud-restore', { password, date: date || undefined, key: key || undefined }),
+  async restore(password: string, { date, key }: { date?: string; key?: string } = {}) {
+    const reply = await write('cloud-restore', { password, date: date || undefined, key: key || undefined })
+    takeRestoredBlocks(recordOf(reply).blocked)
+    return backupReplyOf(reply)
+  },
   changePassword: (old: string, fresh: string) => post('change-password', { old, new: fresh }),
   reloadAfterRestore: () => post('reload-after-restore'),
 }

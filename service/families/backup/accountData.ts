@@ -39,12 +39,12 @@ export function accountData(service: Service) {
 
   routes.post('/import', loggedIn, inTurn, async (c) => {
     const { file } = await checkedForm(c, Upload, { error: '请选择备份文件' })
-    const { personas, messages } = await restoreArchive(
+    const { personas, messages, blocked } = await restoreArchive(
       service,
       c.get('account'),
       Buffer.from((await bytesOf(file)).buffer),
     )
-    return c.json({ ok: true, personas, messages })
+    return c.json({ ok: true, personas, messages, blocked })
   })
 
   /** One page reads a failure from `error`, another from `failed`. */

@@ -12,8 +12,11 @@ import { soundKind } from '../../guards/sounds.ts'
 import type { Service } from '../../service.ts'
 import { originOf, readParts } from '../../store/archive/parts.ts'
 import { beginRestoration } from '../../store/archive/restoration.ts'
-import { deviceFilePurposes } from '../../store/archive/tableRules.ts'
+import type { Standing } from '../../store/archive/standing/standing.ts'
+import { cloudFilePurposes, deviceFilePurposes } from '../../store/archive/tableRules.ts'
+import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
 import { files } from '../../store/files.ts'
+import { breathe } from '../imports/breathe.ts'
 import { assertReadable, UnreadableValue } from './readableRows.ts'
 
 const FORMAT = 'rerev-backup'
@@ -42,17 +45,15 @@ const Part = v.union([
 
 export const damagedBackup = () => new Refusal(422, '备份文件已损坏或不完整，本机数据未改动')
 
-interface Writing {
-  snapshot?: BackupSnapshot
-  /** Stores a file elsewhere; without it, files go into the document. */
-  keepFile?: (id: string, bytes: Buffer) => Promise<void>
+/** What only an encrypted cloud backup has. */
+interface CloudWriting {
+  snapshot: BackupSnapshot
+  /** Stores a file beside the document; an export has its files within. */
+  keepFile: (id: string, bytes: Buffer) => Promise<void>
 }
 
-export async function* writeArchive(
-  { store, now }: Service,
-  account: number,
-  { snapshot, keepFile }: Writing = {},
-) {
+export async function* writeArchive({ store, now }: Service, account: number, cloud?: CloudWriting) {
+  const skippedFiles = cloud ? deviceFilePurposes : [...deviceFilePurposes, ...cloudFilePurposes]
   const digest = createHash('sha256')
   function line(part: object) {
     const text = JSON.stringify(part)
@@ -67,14 +68,14 @@ export async function* writeArchive(
     exported_at: now(),
   }
   yield Buffer.from(`${JSON.stringify(head).slice(0, -1)},"parts":[\n`)
-  for await (const part of readParts(store, account)) {
+  for await (const part of readParts(store, account, cloud !== undefined)) {
     if (part.table !== 'file') {
       yield line(part)
       continue
     }
     const rows = []
     for (const row of part.rows) {
-      if (deviceFilePurposes.includes(textOf(row[part.columns.indexOf('purpose')]))) continue
+      if (skippedFiles.includes(textOf(row[part.columns.indexOf('purpose')]))) continue
       const id = textOf(row[part.columns.indexOf('id')])
       const bytes = await readFile(store.use(files).pathOf(account, id)).catch(
         (failure: NodeJS.ErrnoException) => {
@@ -83,12 +84,12 @@ export async function* writeArchive(
       )
       if (!bytes) continue // Deleted since the rows were read
       rows.push(row)
-      if (keepFile) await keepFile(id, bytes)
+      if (cloud) await cloud.keepFile(id, bytes)
       else yield line({ file: id, base64: bytes.toString('base64') })
     }
     yield line({ ...part, rows })
   }
-  if (snapshot) yield line({ localstorage: snapshot })
+  if (cloud) yield line({ localstorage: cloud.snapshot })
   yield Buffer.from(`{"end":true,"digest":"${digest.digest('hex')}"}]}\n`)
 }
 
@@ -100,18 +101,17 @@ function parsed(text: string): unknown {
   }
 }
 
-function* partsByLine(document: Buffer, from: number) {
-  while (from < document.length) {
+export function* linesOfBytes(document: Buffer) {
+  for (let from = 0; from < document.length; ) {
     const found = document.indexOf(NEWLINE, from)
     const end = found < 0 ? document.length : found
-    yield parsed(
-      document
-        .toString('utf8', from, end)
-        .trimEnd()
-        .replace(/(,|\]\})$/, ''),
-    )
+    yield document.toString('utf8', from, end)
     from = end + 1
   }
+}
+
+function* partsByLine(lines: Buffer) {
+  for (const line of linesOfBytes(lines)) yield parsed(line.trimEnd().replace(/(,|\]\})$/, ''))
 }
 
 function openArchive(document: Buffer) {
@@ -121,7 +121,7 @@ function openArchive(document: Buffer) {
   const head = firstLine ?? parsed(new TextDecoder().decode(document))
   if (!v.is(Head, head)) throw new Refusal(422, '不是有效的备份文件')
   if (head.version > VERSION) throw new Refusal(422, '这份备份来自更新的版本，请先更新应用')
-  return { head, parts: firstLine ? partsByLine(document, afterHead) : head.parts }
+  return { head, parts: firstLine ? partsByLine(document.subarray(afterHead)) : head.parts }
 }
 
 /** Anything but a picture or a sound is only ever offered as a download. */
@@ -133,17 +133,24 @@ const isUnfitData = (failure: unknown) =>
   failure instanceof UnreadableValue ||
   UNFIT_DATA_CODES.includes(Number((failure as { errcode?: number } | null)?.errcode) & 0xff)
 
-/** Merges the document into the account, wholly or not at all. `fetchFile` gives the files that `keepFile` took. */
+/** What comes with an encrypted cloud backup. */
+interface CloudReading {
+  /** Gives a file that `keepFile` took. */
+  fetchFile: (id: string) => Promise<Buffer>
+  standings: Standing[]
+}
+
+/** Merges the document into the account, wholly or not at all. */
 export async function restoreArchive(
-  { store }: Service,
+  { store, now }: Service,
   account: number,
   document: Buffer,
-  fetchFile?: (id: string) => Promise<Buffer>,
+  cloud?: CloudReading,
 ) {
   const { head, parts } = openArchive(document)
   const restoration = beginRestoration(store, account, {
     ...head,
-    isAuthentic: fetchFile !== undefined,
+    isAuthentic: cloud !== undefined,
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')
@@ -158,9 +165,12 @@ export async function restoreArchive(
       else if ('localstorage' in part) localstorage = part.localstorage
       else {
         if (part.digest && part.digest !== digest.digest('hex')) break
-        if (fetchFile) for (const id of restoration.missingFiles()) await addFile(id, await fetchFile(id))
-        await nextTurn()
-        return { ...restoration.commit(), localstorage }
+        for (const id of restoration.fileIds) {
+          if (cloud && restoration.lacks(id)) await addFile(id, await cloud.fetchFile(id))
+          await breathe()
+        }
+        const outcome = await restoration.commit(cloud?.standings ?? [], now())
+        return { ...outcome, localstorage, blocked: store.use(proactiveSwitches).blockedKeys(account) }
       }
       digest.update(JSON.stringify(unchecked))
       await nextTurn()

@@ -1,81 +1,22 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { loginCookie } from '../../guards/authentication.ts'
-import { openAccount } from '../../seeds/newAccount.ts'
+import { openService } from '../../openService.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
-import { logins } from '../../store/accounts/logins.ts'
 import type { TablePart } from '../../store/archive/parts.ts'
 import { bonds } from '../../store/characters/bonds.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'
-import { messages } from '../../store/chats/messages.ts'
 import { credits } from '../../store/money/credits.ts'
-import { testService } from '../../testService.ts'
+import { schema } from '../../store/schema.ts'
+import type { Store } from '../../store/store.ts'
+import { cloudFolder, filesIn, type Phone, password, phone } from './testPhone.ts'
 
 vi.setConfig({ testTimeout: 60_000 }) // Each use of a password takes its time, on purpose
 
-const password = 'lantern7'
 const picture = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
-
-function cloudFolder() {
-  const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
-  return folder
-}
-
-const filesIn = (folder: string) =>
-  readdirSync(folder, { recursive: true })
-    .map((name) => join(folder, String(name)))
-    .filter((path) => statSync(path).isFile())
-
-/** A data folder with a freshly opened account. `neighbours` come first, so that ids differ from phone to phone. */
-function phone(cloud = cloudFolder(), neighbours = 0) {
-  const made = testService({ BACKUP_DIR: cloud })
-  const { store, service, now } = made
-  for (let count = 0; count < neighbours; count++) openAccount(service, {}, { history: true })
-  const { id: account } = openAccount(service, { phone: '13800000001' }, { history: true })
-  const { cookie } = store.use(logins).add(account, true, now(), Number.MAX_SAFE_INTEGER)
-  const headers = { cookie: `${loginCookie}=${cookie}` }
-  const call = made.browser({ headers })
-  const character = (key: string) => store.use(characters).findCharacter(account, key)
-  const idOf = (key: string) => character(key)?.id ?? 0
-  return {
-    ...made,
-    account,
-    call,
-    character,
-    idOf,
-    all: (sql: string) =>
-      store.db
-        .prepare(sql)
-        .all()
-        .map((row) => ({ ...row })),
-    say: (key: string, text: string, later = 0) =>
-      store.use(messages).add(idOf(key), 'user', text, {}, now() + later),
-    said: (key: string) =>
-      store
-        .use(messages)
-        .latest(idOf(key), 500)
-        .map(({ content }) => content),
-    remember: (key: string, memory: string) => store.use(characters).change(idOf(key), { memory }),
-    balance: () => store.use(credits).balance(account),
-    save: (localstorage = {}) => call('/api/backup/cloud-save', { password, localstorage }),
-    restore: (secret = password) => call('/api/backup/cloud-restore', { password: secret }),
-    exported: async () => (await made.ask('/api/user/export/file', { headers })).text(),
-    async importing(text: string) {
-      const body = new FormData()
-      body.append('file', new File([text], 'backup.json'))
-      return (await made.ask('/api/user/import', { method: 'POST', headers, body })).json() as Promise<{
-        error?: string
-      }>
-    },
-  }
-}
-
-type Phone = ReturnType<typeof phone>
 
 /** A character of the user's own, with a row that names another row by a numbered id. */
 function addOwnCharacter({ store, account, now, say }: Phone) {
@@ -124,7 +65,7 @@ test('a backup is unreadable in the cloud, and the recovery code brings all of i
   expect(bondOf(fresh)).toEqual(bondOf(old))
   expect(fresh.store.use(characterPictures).read(fresh.account, '顾砚', 'avatar')?.bytes).toEqual(picture)
   expect(fresh.store.use(appSettings).read(fresh.account)).toEqual({ font_size: 18, theme: 'light' })
-  expect(fresh.balance()).toBe(500)
+  expect(fresh.balance()).toBe(490)
   const freeServicesOf = ({ all, account }: Phone) =>
     ['life', 'moment_switch'].map((table) =>
       all(
@@ -169,12 +110,13 @@ test('a wrong password, a cut or altered backup and a failure in mid-restore cha
   const before = await state()
 
   expect(await fresh.restore('lantern8')).toMatchObject({ status: 200, success: false, need_password: true })
-  const [backup = ''] = filesIn(cloud).filter((path) => /\d{8}-\d{15}/.test(path))
+  const [backup = ''] = filesIn(cloud).filter((path) => /\d{8}-\d{15}-\w+$/.test(path))
   const [file = ''] = filesIn(cloud).filter((path) => path.includes('files'))
   const flipped = (bytes: Buffer) => bytes.map((byte, place) => (place === 40 ? byte ^ 1 : byte))
   for (const [path, damage] of [
     [backup, (bytes: Buffer) => bytes.subarray(0, -20)],
     [backup, flipped],
+    [`${backup}.standing`, flipped],
     [file, flipped],
   ] as const) {
     const whole = readFileSync(path)
@@ -191,6 +133,58 @@ test('a wrong password, a cut or altered backup and a failure in mid-restore cha
   )
   expect(await fresh.restore()).toMatchObject({ success: false })
   expect(await state()).toEqual(before)
+})
+
+/** Every row of the account, by table. */
+const rowsIn = (store: Store, account: number) =>
+  Object.fromEntries(
+    store
+      .use(schema)
+      .accountTables()
+      .map(({ name, ofAccount }) => [
+        name,
+        store.db
+          .prepare(`select * from "${name}" where ${ofAccount}`)
+          .all(account)
+          .map((row) => JSON.stringify(row))
+          .sort(),
+      ]),
+  )
+
+test('a restore lets other requests in, and one that is killed at any point is undone by the next start', async () => {
+  const cloud = cloudFolder()
+  const old = phone(cloud)
+  addOwnCharacter(old)
+  old.remember('顾砚', '- 你喜欢雨')
+  old.store.transaction(() => {
+    for (let count = 0; count < 3000; count++) {
+      old.say('顾砚', `第 ${count} 句`)
+      old.store.use(credits).charge(old.account, 0.1, { category: 'chat', note: '主聊' }, old.now() + count)
+    }
+  })
+  await old.save()
+  const fresh = phone(cloud)
+  const before = rowsIn(fresh.store, fresh.account)
+
+  // What a kill leaves is the store as of its last commit
+  const leftovers: string[] = []
+  const restore = { isOver: false }
+  const restored = fresh.restore().finally(() => Object.assign(restore, { isOver: true }))
+  for (let turns = 0; !restore.isOver; await nextTurn()) {
+    if (fresh.all('select 1 from open_restore').length === 0 || !Number.isInteger(Math.log2(++turns)))
+      continue
+    leftovers.push(cloudFolder())
+    fresh.store.db.prepare('vacuum into ?').run(join(leftovers.at(-1) ?? '', 'service.sqlite'))
+  }
+  expect(await restored).toMatchObject({ success: true })
+  expect([fresh.balance(), fresh.all('select 1 from undo_entry')]).toEqual([190, []])
+
+  expect(leftovers.length).toBeGreaterThan(2)
+  for (const DATA_DIR of leftovers) {
+    const { store } = openService({ DATA_DIR, DEVELOPER_PASSWORD: 'set' })
+    onTestFinished(() => store.close())
+    expect(rowsIn(store, fresh.account)).toEqual(before)
+  }
 })
 
 test('an edited file forges no money or model, reaches no other account and names no path', async () => {

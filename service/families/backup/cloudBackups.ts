@@ -9,9 +9,12 @@ import { localDay } from '../../store/localTime.ts'
 import { breathe } from '../imports/breathe.ts'
 import { damagedBackup, restoreArchive, writeArchive } from './archive.ts'
 import { SEAL_BYTES, sealed, unsealed } from './encryption.ts'
+import { openStanding, restoreRoleFiles, writeStanding } from './standingFile.ts'
 
 /** Day, moment and origin of a backup. */
 const KEY = /^\d{8}-\d{15}-[\da-f]+$/
+/** Beside a device's newest backup lies the account's standing, under the backup's name with this ending. */
+const STANDING = '.standing'
 
 /** A file never changes under its id, so all backups of the account share one copy of it. */
 const fileName = (key: Buffer, id: string) => `files/${createHmac('sha256', key).update(id).digest('hex')}`
@@ -42,11 +45,23 @@ export async function saveBackup(
     if (!isThere) await cloud.write(fileName(key, id), sealed(key, `file ${id}`, [bytes]))
   }
 
-  await pipeline(writeArchive(service, account, { snapshot, keepFile }), createGzip(), (packed) =>
-    cloud.write(name, sealed(key, 'backup', packed)),
-  )
-  for (const { date, key: earlier } of await listBackups(cloud))
-    if (date === today && earlier.endsWith(origin) && earlier !== name) await cloud.remove(earlier)
+  const keep = (file: string, label: string, document: AsyncIterable<Buffer>) =>
+    pipeline(document, createGzip(), (packed) => cloud.write(file, sealed(key, label, packed)))
+
+  // The standing first: no backup is ever listed without it
+  await keep(name + STANDING, name + STANDING, writeStanding(service, account))
+  try {
+    await keep(name, 'backup', writeArchive(service, account, { snapshot, keepFile }))
+  } catch (failure) {
+    await cloud.remove(name + STANDING)
+    throw failure
+  }
+  for (const earlier of await cloud.names()) {
+    // An older standing would hold what has been spent since
+    const isReplaced =
+      earlier.endsWith(origin + STANDING) || (earlier.startsWith(today) && earlier.endsWith(origin))
+    if (isReplaced && !earlier.startsWith(name)) await cloud.remove(earlier)
+  }
 }
 
 export async function restoreBackup(
@@ -61,8 +76,25 @@ export async function restoreBackup(
     if (!bytes) throw damagedBackup()
     return bytes
   }
-  const document = await unpacked(await opened(name, 'backup'))
-  return restoreArchive(service, account, document, (id) => opened(fileName(key, id), `file ${id}`))
+
+  // Whichever date was chosen, the standing is the newest that each other device has saved
+  const own = originOf(service.store, account) + STANDING
+  const standings = []
+  for (const file of (await cloud.names()).sort().reverse()) {
+    if (!file.endsWith(STANDING) || file.endsWith(own)) continue
+    const packed = await unsealed(key, file, await cloud.read(file))
+    if (packed) standings.push(openStanding(await unpacked(packed)))
+    else if (file === name + STANDING) throw damagedBackup()
+    // An older backup is the way out of a damaged newer one, and must not fail with it
+    else console.error(`The balances in the backup ${file} are damaged and were not restored`)
+  }
+
+  const outcome = await restoreArchive(service, account, await unpacked(await opened(name, 'backup')), {
+    fetchFile: (id) => opened(fileName(key, id), `file ${id}`),
+    standings,
+  })
+  for (const standing of standings) await restoreRoleFiles(service, account, standing)
+  return outcome
 }
 
 /** Joined piece by piece: one copy of a whole large document would hold up other requests. */

@@ -13,7 +13,9 @@ export async function* sealed(key: Buffer, label: string, content: AsyncIterable
   const nonce = randomBytes(NONCE_BYTES)
   const cipher = createCipheriv('aes-256-gcm', key, nonce).setAAD(Buffer.from(label))
   yield nonce
-  for await (const chunk of content) yield cipher.update(chunk)
+  for await (const chunk of content)
+    for (let at = 0; at < chunk.length; at += SLICE_BYTES)
+      yield cipher.update(chunk.subarray(at, at + SLICE_BYTES))
   yield Buffer.concat([cipher.final(), cipher.getAuthTag()])
 }
 
@@ -23,13 +25,14 @@ export async function unsealed(key: Buffer, label: string, bytes: Buffer | undef
   const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, NONCE_BYTES))
   decipher.setAAD(Buffer.from(label)).setAuthTag(bytes.subarray(-TAG_BYTES))
   const ciphertext = bytes.subarray(NONCE_BYTES, -TAG_BYTES)
-  const chunks: Buffer[] = []
+  const content = Buffer.alloc(ciphertext.length)
   for (let at = 0; at < ciphertext.length; at += SLICE_BYTES) {
-    chunks.push(decipher.update(ciphertext.subarray(at, at + SLICE_BYTES)))
+    decipher.update(ciphertext.subarray(at, at + SLICE_BYTES)).copy(content, at)
     await nextTurn()
   }
   try {
-    return Buffer.concat([...chunks, decipher.final()])
+    decipher.final()
+    return content
   } catch {
     return undefined
   }

@@ -5,6 +5,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { localTime } from '../../store/localTime.ts'
 import { credits } from '../../store/money/credits.ts'
+import { INVITEE_NOTE } from '../../store/money/gifts.ts'
 import { invitations } from '../../store/money/invitations.ts'
 
 /** Whose code was typed at a registration; undefined when none was. A wrong one refuses, so that it can be corrected. */
@@ -21,7 +22,7 @@ export function rewardInvitation({ store, now }: Service, inviter: number, invit
   const money = store.use(credits)
   store.use(invitations).add(inviter, `${phone.slice(0, 3)}****${phone.slice(-4)}`, now())
   money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())
-  money.give(invitee, inviteRewards.invitee, { category: 'invite', note: '受邀注册奖励' }, now())
+  money.give(invitee, inviteRewards.invitee, { category: 'invite', note: INVITEE_NOTE }, now())
 }
 
 export function invites({ store }: Service) {

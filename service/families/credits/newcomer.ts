@@ -7,6 +7,7 @@ import type { Service } from '../../service.ts'
 import { profiles } from '../../store/accounts/profiles.ts'
 import { localDay } from '../../store/localTime.ts'
 import { checkins } from '../../store/money/checkins.ts'
+import { NEWCOMER_NOTE } from '../../store/money/gifts.ts'
 import { DAY_MS } from '../../time.ts'
 
 /** The first claim has to come within this time of opening the account; the others may come at any time. */
@@ -34,7 +35,7 @@ export function newcomer(service: Service) {
     if (status.total_claimed >= status.max_claims) return refusalBody('新人福利已全部领完')
     if (!status.can_claim_today) return refusalBody('今天已经领过了，明天再来')
     days.addGiftDay(account, localDay(now()))
-    pay.give(account, newcomerGift.credits, { category: 'other', note: '新人福利' })
+    pay.give(account, newcomerGift.credits, { category: 'other', note: NEWCOMER_NOTE })
     return { success: true }
   }
 

@@ -2,37 +2,33 @@ import type { Store } from '../store.ts'
 import { keyOf, type Row } from './archivedTables.ts'
 import { freeServiceTables } from './tableRules.ts'
 
-/** The backup's rows of a daily service, free only for the characters that have it for free here. */
-function withOwnFreeServices(store: Store, account: number, table: string, rowsOf: Map<string, Row[]>) {
-  const free = store.db
-    .prepare(
-      `select key from "${table}" join character on id = character_id where account_id = ? and is_free`,
+/**
+ * Gives the function that takes out of a backup's row what the service alone may grant, and answers nothing for a row
+ * that must stay out. Call it before anything of the account is changed.
+ */
+export function admission(store: Store, account: number, characters: Row[], isAuthentic: boolean) {
+  /** The backup's characters that don't have this daily service for free here. */
+  function chargedFor(table: string) {
+    const free = store.db
+      .prepare(
+        `select key from "${table}" join character on id = character_id where account_id = ? and is_free`,
+      )
+      .all(account)
+      .map(({ key }) => key)
+    // Collected this way round, an id that an edited file gives to two characters counts as not free
+    return new Set(
+      characters.filter(({ key = null }) => !free.includes(key)).map((row) => keyOf(row, ['id'])),
     )
-    .all(account)
-    .map(({ key }) => key)
-  const characters = rowsOf.get('character') ?? []
-  // Collected this way round, an id that an edited file gives to two characters counts as not free
-  const charged = new Set(
-    characters.filter(({ key = null }) => !free.includes(key)).map((row) => keyOf(row, ['id'])),
-  )
-  return rowsOf
-    .get(table)
-    ?.map((row) =>
-      row.is_free && charged.has(keyOf(row, ['character_id'])) ? { ...row, is_free: 0, is_enabled: 0 } : row,
-    )
-}
-
-/** Takes out of a backup's rows what the service alone may grant. Call it before anything of the account is changed. */
-export function admitRows(store: Store, account: number, rowsOf: Map<string, Row[]>, isAuthentic: boolean) {
-  for (const table of freeServiceTables) {
-    const rows = withOwnFreeServices(store, account, table, rowsOf)
-    if (rows) rowsOf.set(table, rows)
   }
-  const voices = rowsOf
-    .get('voice')
+  const charged = new Map(freeServiceTables.map((table) => [table, chargedFor(table)]))
+
+  return (table: string, row: Row): Row | undefined => {
+    if (row.is_free && charged.get(table)?.has(keyOf(row, ['character_id'])))
+      return { ...row, is_free: 0, is_enabled: 0 }
+    if (table !== 'voice') return row
     // An unfinished clone would be refunded at the next start, though nothing was paid for this copy of it
-    ?.filter(({ sound }) => typeof sound === 'string')
+    if (typeof row.sound !== 'string') return undefined
     // A voice from a file speaks for its characters, but a file publishes nothing to other users
-    .map((voice) => (isAuthentic ? voice : { ...voice, is_listed: 0 }))
-  if (voices) rowsOf.set('voice', voices)
+    return isAuthentic ? row : { ...row, is_listed: 0 }
+  }
 }

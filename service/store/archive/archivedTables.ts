@@ -1,7 +1,8 @@
 import { fieldsOf } from '../../../contract/fields.ts'
 import { type AccountTable, type ForeignKey, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
-import { neverRestored } from './tableRules.ts'
+import { balanceTables, standingColumns, standingTables } from './standing/standingRules.ts'
+import { deviceOnly, secretMembers } from './tableRules.ts'
 
 export type Value = string | number | Uint8Array | null
 export type Row = Record<string, Value>
@@ -16,9 +17,18 @@ export interface ArchivedTable extends AccountTable {
   ownId?: 'number' | 'text'
   /** Each set of columns that no two rows share, without the own id. */
   uniqueKeys: string[][]
-  /** Members of JSON columns that a backup leaves out, by column. */
+  /** Members of JSON columns that an export leaves out, by column. */
   hiddenMembers: [column: string, members: string[]][]
 }
+
+const leftOut = [
+  ...deviceOnly,
+  ...balanceTables,
+  ...Object.keys(standingTables),
+  ...Object.entries(standingColumns).flatMap(([table, columns]) =>
+    columns.map((column) => `${table}.${column}`),
+  ),
+]
 
 export const valuesOf = (row: Row, columns: string[]) => columns.map((column) => row[column] ?? null)
 export const keyOf = (row: Row, columns: string[]) => JSON.stringify(valuesOf(row, columns))
@@ -79,12 +89,12 @@ export function archivedTables(store: Store): ArchivedTable[] {
     const keys = new Map([primaryKey, ...indexed].map((key) => [key.join(), key]))
     if (hasOwnId) keys.delete('id')
     const hiddenIn = (column: string) =>
-      neverRestored
+      secretMembers
         .filter((entry) => entry.startsWith(`${name}.${column}.`))
         .map((entry) => entry.split('.')[2] ?? '')
     return {
       ...table,
-      archived: columns.filter((column) => !neverRestored.includes(`${name}.${column}`)),
+      archived: columns.filter((column) => !leftOut.includes(`${name}.${column}`)),
       nullable: details.filter((column) => !column.is_required).map((column) => String(column.name)),
       numeric: details
         .filter((column) => /^(int|real)/i.test(String(column.type)))
@@ -104,7 +114,7 @@ export function archivedTables(store: Store): ArchivedTable[] {
   for (const { owner, ...table } of store.use(schema).accountTables()) {
     // What hangs on a table that is left out, such as the lines of an order, is left out with it
     const hasOwner = owner && (owner.parent === 'account' || tables.some(({ name }) => name === owner.parent))
-    if (hasOwner && !neverRestored.includes(table.name)) tables.push(described({ ...table, owner }))
+    if (hasOwner && !leftOut.includes(table.name)) tables.push(described({ ...table, owner }))
   }
   return parentsFirst(tables)
 }

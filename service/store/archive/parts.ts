@@ -21,7 +21,7 @@ const PART_CHARACTERS = 500_000
 const cellOf = (value: Value): Cell =>
   value instanceof Uint8Array ? { base64: Buffer.from(value).toString('base64') } : value
 
-export const valueOfCell = (cell: Cell = null): Value =>
+const valueOfCell = (cell: Cell = null): Value =>
   cell !== null && typeof cell === 'object' ? Buffer.from(cell.base64, 'base64') : cell
 
 /** Names this account in this data folder, the only place where the numbered ids of its backups mean the same. */
@@ -31,31 +31,67 @@ export const originOf = (store: Store, account: number) =>
     .digest('hex')
     .slice(0, 16)
 
-/** All rows of the account as they were at one moment, in parts between which other requests are served. */
-export async function* readParts(store: Store, account: number): AsyncGenerator<TablePart> {
+/** The part's rows with those of `columns` that it has: another version of the store may have more or fewer. */
+export function rowsIn(part: TablePart, columns: string[]): Row[] {
+  const places = columns
+    .map((column) => [column, part.columns.indexOf(column)] as const)
+    .filter(([, place]) => place >= 0)
+  return part.rows.map((cells) => {
+    const row: Row = {}
+    for (const [column, place] of places) row[column] = valueOfCell(cells[place])
+    return row
+  })
+}
+
+interface Query {
+  table: string
+  columns: string[]
+  /** The account is bound as `?1`. */
+  sql: string
+  edit?: (row: Row) => Row
+}
+
+/** The rows of all queries as they were at one moment, in parts between which other requests are served. */
+export async function* readRows(store: Store, account: number, queries: Query[]): AsyncGenerator<TablePart> {
   const reader = store.openReader()
   try {
-    for (const table of store.use(archivedTables)) {
-      const { name, archived: columns, ofAccount, ownId } = table
-      const order = ownId === 'number' ? 'order by id' : ''
-      const select = reader.prepare(`select ${quoted(columns)} from "${name}" where ${ofAccount} ${order}`)
+    // The list keeps the statements alive: one that is garbage-collected during a pause invalidates its iterator
+    const prepared = queries.map((query) => ({ ...query, select: reader.prepare(query.sql) }))
+    for (const { table, columns, select, edit } of prepared) {
       let rows: Cell[][] = []
       let size = 0
-      for (const row of select.iterate(account)) {
-        const values = valuesOf(withoutHiddenMembers(table, row as Row), columns)
+      for (const row of select.iterate(account) as Iterable<Row>) {
+        const values = valuesOf(edit?.(row) ?? row, columns)
         rows.push(values.map(cellOf))
         for (const value of values) size += typeof value === 'number' ? 8 : (value?.length ?? 0)
         if (rows.length < PART_ROWS && size < PART_CHARACTERS) continue
-        yield { table: name, columns, rows }
+        yield { table, columns, rows }
         await nextTurn()
         rows = []
         size = 0
       }
-      if (rows.length > 0) yield { table: name, columns, rows }
+      if (rows.length > 0) yield { table, columns, rows }
     }
   } finally {
     // The connection outlives its close until its statements are collected, and would hold its snapshot that long
     reader.exec('rollback')
     reader.close()
   }
+}
+
+/** All of the account but its standing. Model keys are included only for what will be encrypted. */
+export function readParts(store: Store, account: number, withSecrets: boolean) {
+  const queries = store.use(archivedTables).map((table): Query => {
+    const { name, archived: columns, ofAccount, ownId } = table
+    // Walking the table in the order of its ids spares a sort, which couldn't be interrupted
+    const [walk, order] = ownId === 'number' ? ['not indexed', 'order by id'] : ['', '']
+    const sql = `select ${quoted(columns)} from "${name}" ${walk} where ${ofAccount} ${order}`
+    return {
+      table: name,
+      columns,
+      sql,
+      edit: withSecrets ? undefined : (row) => withoutHiddenMembers(table, row),
+    }
+  })
+  return readRows(store, account, queries)
 }

@@ -1,25 +1,22 @@
-import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { deserialize, serialize } from 'node:v8'
 import { files } from '../files.ts'
-import { quoted } from '../schema.ts'
 import type { Store } from '../store.ts'
-import { admitRows } from './admittedRows.ts'
+import { admission } from './admittedRows.ts'
 import {
   type ArchivedTable,
   archivedTables,
   type Row,
   type Value,
-  valuesOf,
   withoutHiddenMembers,
 } from './archivedTables.ts'
-import { originOf, type TablePart, valueOfCell } from './parts.ts'
+import { originOf, rowsIn, type TablePart } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
-
-/** Waiting messages stay in memory up to this size, so that the merge needn't read them back from disk. */
-const WAITING_CACHE_KB = 32_000
+import { type Standing, standingAdoption } from './standing/standing.ts'
+import { undoLog, type Writes } from './undoLog.ts'
 
 interface Source {
   origin: string
@@ -40,149 +37,158 @@ export const incomingFolder = (store: Store, account: number) =>
   join(store.files, 'incoming', String(account))
 
 /**
- * One restore. What the backup holds is collected bit by bit without touching the account; `commit` then merges it in a
- * single transaction, so that a damaged file or a killed process changes nothing. Call `close` in every case.
+ * One restore. What the backup holds is collected and checked without touching the account; `commit` then merges it
+ * wholly or not at all. Call `close` in every case.
  */
 export function beginRestoration(store: Store, account: number, source: Source) {
   const { db } = store
   const tables = store.use(archivedTables)
   const stored = store.use(files)
+  const seeds = store.use(seededRows)
   const folder = incomingFolder(store, account)
-  const rowsOf = new Map<string, Row[]>()
+  /** Packed, by table: a million row objects would keep the garbage collector busy. */
+  const partsOf = new Map<string, Buffer[]>()
   const arrived = new Map<string, { type: string; size: number }>()
+  const fileIds: string[] = []
   /** By the backup's character id. */
   const talk = new Map<Value, { count: number; lastAt: number }>()
-
-  // Messages are too many to merge one by one without holding up the service: they wait in a table, for one statement
-  const waiting = `temp."messages ${randomUUID()}"`
-  let messageColumns: string[] | undefined
   rmSync(folder, { recursive: true, force: true })
 
-  function holdMessages(columns: string[], rows: Row[]) {
-    if (!messageColumns) {
-      db.exec(`create table ${waiting} (${quoted(columns)}, primary key (character_id, at)) without rowid`)
-      db.exec(`pragma temp.cache_size = -${WAITING_CACHE_KB}`)
-    }
-    messageColumns ??= columns
-    const held = messageColumns
-    const add = db.prepare(`insert or ignore into ${waiting} values (${held.map(() => '?').join()})`)
-    store.transaction(() => {
-      for (const row of rows) add.run(...valuesOf(row, held))
-    })
-    for (const { character_id: id = null, role, at } of rows) {
-      const { count = 0, lastAt = 0 } = talk.get(id) ?? {}
-      if (role === 'user') talk.set(id, { count: count + 1, lastAt: Math.max(lastAt, Number(at) / 1000) })
-    }
+  function noteTalk({ character_id: id = null, role, at }: Row) {
+    const { count = 0, lastAt = 0 } = talk.get(id) ?? {}
+    if (role === 'user') talk.set(id, { count: count + 1, lastAt: Math.max(lastAt, Number(at) / 1000) })
   }
 
   /** Tables and columns that this store doesn't restore are passed over. */
   function addRows(part: TablePart) {
     const table = tables.find(({ name }) => name === part.table)
     if (!table) return
-    const places = table.archived
-      .map((column) => [column, part.columns.indexOf(column)] as const)
-      .filter(([, place]) => place >= 0)
-    const rows = part.rows.map((cells) => {
-      const row: Row = {}
-      for (const [column, place] of places) row[column] = valueOfCell(cells[place])
+    for (const row of rowsIn(part, table.archived)) {
       if (!source.isAuthentic) source.checkRow(table, row)
-      return withoutHiddenMembers(table, row)
-    })
-    if (table.name === 'chat_message')
-      return holdMessages(
-        places.map(([column]) => column),
-        rows,
-      )
-    const all = rowsOf.get(table.name) ?? []
-    for (const row of rows)
-      if (source.isAuthentic || table.name !== 'character' || isSafeKey(row.key)) all.push(row)
-    rowsOf.set(table.name, all)
+      if (table.name === 'chat_message') noteTalk(row)
+      if (table.name === 'file' && isFileId(row.id)) fileIds.push(row.id)
+    }
+    partsOf.set(table.name, [...(partsOf.get(table.name) ?? []), serialize(part)])
+  }
+
+  function* rowsOf(table: ArchivedTable) {
+    for (const packed of partsOf.get(table.name) ?? [])
+      for (const row of rowsIn(deserialize(packed), table.archived)) {
+        if (source.isAuthentic) yield row
+        else if (table.name !== 'character' || isSafeKey(row.key)) yield withoutHiddenMembers(table, row)
+      }
   }
 
   const lacks = (id: string) => !stored.find(account, id) || !existsSync(stored.pathOf(account, id))
 
   /** Type and size come from the bytes, never from the backup's row. */
-  const fileRows = () =>
-    (rowsOf.get('file') ?? []).flatMap((row) => {
-      const file = isFileId(row.id) && (arrived.get(row.id) ?? stored.find(account, row.id))
-      return file ? [{ ...row, type: file.type, size: file.size }] : []
-    })
-
-  function moveFilesIn() {
-    for (const id of arrived.keys()) {
-      const path = stored.pathOf(account, id)
-      if (!stored.find(account, id) || existsSync(path)) continue
-      mkdirSync(dirname(path), { recursive: true })
-      renameSync(join(folder, id), path)
-      store.onRollback(() => rmSync(path, { force: true }))
-    }
+  function withTrueFile(row: Row) {
+    const file = isFileId(row.id) && (arrived.get(row.id) ?? stored.find(account, row.id))
+    return file ? { ...row, type: file.type, size: file.size } : undefined
   }
 
-  function seedsGiveWay() {
-    const keys = new Set(rowsOf.get('character')?.map(({ key }) => key))
-    const local = db.prepare('select id, key from character where account_id = ?').all(account) as Row[]
-    const inBackup = new Set(local.filter(({ key }) => keys.has(key)).map(({ id = null }) => id))
-    return store.use(seededRows).giveWay(account, [...rowsOf.keys(), 'chat_message'], inBackup)
+  /** Should the file's row be undone, the bytes leave the disk with it. */
+  function moveFileIn(id: string) {
+    const path = stored.pathOf(account, id)
+    if (!arrived.has(id) || existsSync(path)) return
+    mkdirSync(dirname(path), { recursive: true })
+    renameSync(join(folder, id), path)
+    store.onRollback(() => rmSync(path, { force: true }))
   }
 
-  function merge() {
-    const isOwn = source.origin === originOf(store, account)
-    admitRows(store, account, rowsOf, source.isAuthentic)
-    const seeded = isOwn ? undefined : seedsGiveWay()
+  /** The side on which the character was used last; a starter character that was barely tried here is no progress. */
+  function isAhead(archived: Row, local: Row, isSeeded: boolean) {
+    const { count = 0, lastAt = 0 } = talk.get(archived.id ?? null) ?? {}
     const userMessages = "from chat_message where character_id = ? and role = 'user'"
+    const numberFrom = (sql: string) => Number(db.prepare(sql).get(local.id ?? null)?.value ?? 0)
+    if (isSeeded) return count >= numberFrom(`select count(*) as value ${userMessages}`)
+    const lastHere = numberFrom(`select at / 1000.0 as value ${userMessages} order by at desc limit 1`)
+    return Math.max(lastAt, Number(archived.updated_at)) > Math.max(lastHere, Number(local.updated_at))
+  }
 
-    /** The side on which the character was used last; a starter character that was barely tried here is no progress. */
-    function isAhead(archived: Row, local: Row) {
-      const { count = 0, lastAt = 0 } = talk.get(archived.id ?? null) ?? {}
-      const numberFrom = (sql: string) => Number(db.prepare(sql).get(local.id ?? null)?.value ?? 0)
-      if (seeded?.has(local.id)) return count >= numberFrom(`select count(*) as value ${userMessages}`)
-      const lastHere = numberFrom(`select at / 1000.0 as value ${userMessages} order by at desc limit 1`)
-      return Math.max(lastAt, Number(archived.updated_at)) > Math.max(lastHere, Number(local.updated_at))
+  /** The ids of the local characters that the backup has too. */
+  function alsoInBackup(characters: Row[]) {
+    const keys = new Set(characters.map(({ key }) => key))
+    const local = db.prepare('select id, key from character where account_id = ?').all(account) as Row[]
+    return new Set(local.filter(({ key }) => keys.has(key)).map(({ id = null }) => id))
+  }
+
+  /** Messages are many, and only ever added. Gives the number of new ones. */
+  function* addMessages(table: ArchivedTable, idHere: (id?: Value) => Value | undefined, writes: Writes) {
+    let add: ((row: Row) => boolean) | undefined
+    let added = 0
+    for (const row of rowsOf(table)) {
+      add ??= writes.inserter(table, Object.keys(row))
+      const character_id = idHere(row.character_id)
+      if (character_id && add({ ...row, character_id })) added++
+      yield
+    }
+    return added
+  }
+
+  function* merge(writes: Writes, standings: Standing[], now: number) {
+    const isOwn = source.origin === originOf(store, account)
+    const characters = tables.flatMap((table) => (table.name === 'character' ? [...rowsOf(table)] : []))
+    const admit = admission(store, account, characters, source.isAuthentic)
+    const seeded = isOwn ? undefined : seeds.characters(account)
+    const seedsGiveWay = (names: string[]) =>
+      isOwn ? [] : seeds.giveWay(account, names, alsoInBackup(characters), writes)
+    yield* seedsGiveWay([...partsOf.keys(), 'chat_message'].filter((name) => name !== 'file'))
+
+    function* admitted(table: ArchivedTable) {
+      for (const archived of rowsOf(table)) {
+        const row = table.name === 'file' ? withTrueFile(archived) : admit(table.name, archived)
+        if (row) yield row
+      }
     }
 
-    const rows = rowMerge(store, {
-      account,
-      archivedAccount: source.account,
-      origin: source.origin,
-      isOwn,
-      isAhead,
-    })
+    const rows = rowMerge(
+      store,
+      {
+        account,
+        archivedAccount: source.account,
+        origin: source.origin,
+        isOwn,
+        isAhead: (archived, local) => isAhead(archived, local, seeded?.has(local.id) ?? false),
+      },
+      writes,
+    )
     let personas = 0
     let messages = 0
     for (const table of tables) {
-      const placed = rows.mergeTable(
-        table,
-        table.name === 'file' ? fileRows() : (rowsOf.get(table.name) ?? []),
-      )
-      if (table.name === 'skill' || table.name === 'agent') personas += placed.length
-      if (table.name !== 'character' || !messageColumns) continue
-      const others = quoted(messageColumns.filter((column) => column !== 'character_id'))
-      const join = db.prepare(
-        `insert or ignore into chat_message (character_id, ${others}) select ?, ${others} from ${waiting} where character_id = ?`,
-      )
-      for (const { archived, local } of placed)
-        messages += Number(join.run(local.id ?? null, archived.id ?? null).changes)
+      if (table.name === 'chat_message') messages = yield* addMessages(table, rows.characterId, writes)
+      else
+        yield* rows.mergeTable(table, admitted(table), ({ local }) => {
+          if (table.name === 'skill' || table.name === 'agent') personas++
+          if (table.name === 'file') moveFileIn(String(local.id))
+        })
     }
-    const counts = rows.finish()
-    moveFilesIn()
+    const counts = yield* rows.finish()
+    const adoption = standingAdoption(store, account, writes)
+    yield* adoption.addRows(standings)
+
+    // The last transaction. A deleted file's bytes can't be brought back, so the seeded ones give way only now
+    yield
+    Array.from(seedsGiveWay(partsOf.has('file') ? ['file'] : []))
+    if (!isOwn) seeds.forget(account)
+    adoption.finish(now)
     return { ...counts, restored: counts.restored + messages, personas, messages }
   }
 
   return {
     addRows,
-    /** The files that the rows so far name and that aren't on this disk. */
-    missingFiles: () =>
-      (rowsOf.get('file') ?? []).flatMap(({ id }) => (isFileId(id) && lacks(id) ? [id] : [])),
+    /** The files that the rows so far name. */
+    fileIds,
+    lacks,
     async addFile(id: string, type: string, bytes: Uint8Array) {
       if (!isFileId(id) || !lacks(id)) return
       await mkdir(folder, { recursive: true })
       await writeFile(join(folder, id), bytes)
       arrived.set(id, { type, size: bytes.length })
     },
-    commit: () => store.largeTransaction(merge),
-    async close() {
-      await rm(folder, { recursive: true, force: true })
-      db.exec(`drop table if exists ${waiting}; pragma shrink_memory`)
-    },
+    /** `standings` are those that other devices have saved, the newest first. */
+    commit: (standings: Standing[], now: number) =>
+      store.use(undoLog).inSlices(account, (writes) => merge(writes, standings, now)),
+    close: () => rm(folder, { recursive: true, force: true }),
   }
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type ForeignKey, quoted, schema } from '../schema.ts'
+import { type ForeignKey, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import {
   type ArchivedTable,
@@ -11,7 +11,10 @@ import {
   type Value,
   valuesOf,
 } from './archivedTables.ts'
+import { statementCache } from './statementCache.ts'
 import { settingTables } from './tableRules.ts'
+import { twinFinder } from './twins.ts'
+import type { SlicedWork, Writes } from './undoLog.ts'
 
 export interface MergeTarget {
   account: number
@@ -32,15 +35,21 @@ interface Placed {
   wins: boolean
 }
 
+const restoredIds = { name: 'restored_id', primaryKey: ['account_id', 'origin', 'table_name', 'archived_id'] }
+
+const isEmpty = (value: unknown) =>
+  value === '' || value === null || (Array.isArray(value) && value.length === 0)
+
 /** The local settings, completed by those that only the backup has. */
-function filledIn(local: Row, archived: Row): Row {
-  const fill = (column: string, value: Value) => {
+function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): Row {
+  function fill(column: string, value: Value) {
     const [own, other] = [jsonRecordOf(local[column]), jsonRecordOf(value)]
-    return own && other
-      ? JSON.stringify({ ...other, ...own })
-      : (local[column] ?? '') === ''
-        ? value
-        : local[column]
+    if (!own || !other) return (local[column] ?? '') === '' ? value : local[column]
+    const joined = { ...other, ...own }
+    // A new account starts with an empty list of models, which is no choice of the user
+    for (const member of new Map(hiddenMembers).get(column) ?? [])
+      if (member in other && isEmpty(own[member])) joined[member] = other[member]
+    return JSON.stringify(joined)
   }
   return Object.fromEntries(
     Object.entries(archived).map(([column, value]) => [column, fill(column, value) ?? null]),
@@ -48,48 +57,28 @@ function filledIn(local: Row, archived: Row): Row {
 }
 
 /**
- * Merges rows into an account, within the caller's transaction. Nothing is deleted, and no reference of the backup is
+ * Merges rows into an account. Nothing is deleted, and no reference of the backup is
  * believed: each must lead to a row that was placed before, so an edited file can't reach another account.
  */
-export function rowMerge(store: Store, target: MergeTarget) {
-  const { db } = store
+export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
+  const prepared = store.use(statementCache)
   const { account, origin } = target
   const archivedByName = new Map(store.use(archivedTables).map((table) => [table.name, table]))
   const owned = store.use(schema).accountTables()
   const counts = { restored: 0, merged: 0, kept: 0 }
-  const placed = new Map<string, Placed[]>([
-    ['account', [{ archived: { id: target.archivedAccount }, local: { id: account }, wins: false }]],
+  const ownAccount = { archived: { id: target.archivedAccount }, local: { id: account }, wins: false }
+  /** By table and by the primary key in the backup, which is what references name. */
+  const placed = new Map<string, Map<string, Placed>>([
+    ['account', new Map([[keyOf(ownAccount.archived, ['id']), ownAccount]])],
   ])
-  const indexes = new Map<string, { size: number; byKey: Map<string, Placed> }>()
   const laterLinks: (() => void)[] = []
-  const statements = new Map<string, ReturnType<typeof db.prepare>>()
 
-  function prepared(sql: string) {
-    const statement = statements.get(sql) ?? db.prepare(sql)
-    statements.set(sql, statement)
-    return statement
-  }
   const first = (sql: string, values: Value[]) => prepared(sql).get(...values) as Row | undefined
   const find = (table: string, row: Row, columns: string[]) =>
     first(`select * from "${table}" where ${matching(columns)}`, valuesOf(row, columns))
 
-  function update({ name, primaryKey }: ArchivedTable, local: Row, changes: Row) {
-    const columns = Object.keys(changes).filter((column) => !primaryKey.includes(column))
-    if (primaryKey.length === 0 || keyOf(changes, columns) === keyOf(local, columns)) return false
-    const set = columns.map((column) => `"${column}" = ?`).join(', ')
-    const statement = prepared(`update or ignore "${name}" set ${set} where ${matching(primaryKey)}`)
-    return statement.run(...valuesOf(changes, columns), ...valuesOf(local, primaryKey)).changes > 0
-  }
-
-  function placedParent({ parent, parentColumns, columns }: ForeignKey, archived: Row) {
-    const name = `${parent} ${parentColumns.join()}`
-    const index = indexes.get(name) ?? { size: 0, byKey: new Map<string, Placed>() }
-    indexes.set(name, index)
-    const rows = placed.get(parent) ?? []
-    for (const row of rows.slice(index.size)) index.byKey.set(keyOf(row.archived, parentColumns), row)
-    index.size = rows.length
-    return index.byKey.get(keyOf(archived, columns))
-  }
+  const placedParent = ({ parent, columns }: ForeignKey, archived: Row) =>
+    placed.get(parent)?.get(keyOf(archived, columns))
 
   /** A row that no backup holds, such as one of a catalogue, has to be here already and must be nobody else's. */
   function standingParent({ parent, parentColumns, columns }: ForeignKey, archived: Row): Placed | undefined {
@@ -136,48 +125,42 @@ export function rowMerge(store: Store, target: MergeTarget) {
     return { row, open, wins }
   }
 
-  /** Finds the local rows that equal rows of the backup, each only once: two like rows may both be real. */
-  function twinFinder(table: ArchivedTable) {
-    const columns = table.archived.filter((column) => !(table.ownId && column === 'id'))
-    let twins: Map<string, Row[]> | undefined
-    return (row: Row) => {
-      if (!twins) {
-        twins = new Map()
-        const taken = new Set(table.ownId && placed.get(table.name)?.map(({ local }) => local.id))
-        for (const local of prepared(`select * from "${table.name}" where ${table.ofAccount}`).all(
-          account,
-        ) as Row[]) {
-          const key = keyOf(local, columns)
-          if (!taken.has(local.id)) twins.set(key, [...(twins.get(key) ?? []), local])
-        }
-      }
-      return twins.get(keyOf(row, columns))?.shift()
-    }
+  const noteOf = ({ name }: ArchivedTable, { id = null }: Row): Row => ({
+    account_id: account,
+    origin,
+    table_name: name,
+    archived_id: id,
+  })
+  const findNote = (note: Row) => find(restoredIds.name, note, restoredIds.primaryKey)
+
+  /** Remembers the id that a row has here, so that a second restore finds it again. */
+  function noteId(table: ArchivedTable, archived: Row, { id = null }: Row) {
+    if (!table.ownId || !archived.id || (target.isOwn && id === archived.id)) return
+    const note = noteOf(table, archived)
+    const known = findNote(note)
+    if (known) writes.update(restoredIds, known, { local_id: id })
+    else writes.insert(restoredIds, { ...note, local_id: id })
   }
 
   function sameById(table: ArchivedTable, row: Row) {
-    const sql =
-      'select local_id from restored_id where account_id = ? and origin = ? and table_name = ? and archived_id = ?'
-    const restoredAs = first(sql, [account, origin, table.name, row.id ?? null])?.local_id
+    const restoredAs = findNote(noteOf(table, row))?.local_id
     const id = restoredAs ?? (target.isOwn || table.ownId === 'text' ? row.id : undefined)
     return id === undefined ? undefined : find(table.name, { ...row, id }, ['id', ...table.owner.columns])
   }
 
   function insert(table: ArchivedTable, row: Row) {
     const { id = null, ...rest } = row
-    let fresh = row
-    if (table.ownId === 'number') fresh = rest
-    else if (table.ownId && find(table.name, { id }, ['id'])) fresh = { ...rest, id: randomUUID() }
-    const columns = Object.keys(fresh)
-    const sql = `insert or ignore into "${table.name}" (${quoted(columns)}) values (${columns.map(() => '?').join()}) returning *`
-    return first(sql, valuesOf(fresh, columns))
+    if (table.ownId === 'number') return writes.insert(table, rest)
+    const isTaken = table.ownId && find(table.name, { id }, ['id'])
+    return writes.insert(table, isTaken ? { ...rest, id: randomUUID() } : row)
   }
 
-  function mergeTable(table: ArchivedTable, rows: Row[]) {
-    const done: Placed[] = []
-    placed.set(table.name, done)
-    const twinOf = twinFinder(table)
-    const isSetting = settingTables.includes(table.name)
+  /** Gives the function that finds the local row which a row of the backup stands for. */
+  function* counterpartFinder(table: ArchivedTable): SlicedWork<(row: Row) => Row | undefined> {
+    const hasTwins = table.ownId === 'number' || table.primaryKey.length === 0
+    const columns = table.archived.filter((column) => !(table.ownId && column === 'id'))
+    const twinOf = hasTwins ? yield* twinFinder(store, account, table, columns) : undefined
+    const taken = new Set<Value | undefined>()
 
     function sameAs(row: Row) {
       for (const key of table.uniqueKeys) {
@@ -185,53 +168,73 @@ export function rowMerge(store: Store, target: MergeTarget) {
           !valuesOf(row, key).includes(null) && find(table.name, row, [...key, ...table.owner.columns])
         if (local) return local
       }
-      if (table.ownId) return sameById(table, row) ?? (table.ownId === 'number' ? twinOf(row) : undefined)
-      return table.primaryKey.length === 0 ? twinOf(row) : undefined
+      let local = table.ownId ? sameById(table, row) : undefined
+      if (local) return local
+      do local = twinOf?.(row)
+      while (local && taken.has(local.id))
+      return local
     }
 
-    for (const archived of rows) {
-      const linked = relinked(table, archived)
-      if (!linked) continue
-      const { row, open } = linked
-      const same = sameAs(row)
-      const local = same ?? insert(table, row)
-      if (!local) continue
-
-      let wins = !same || linked.wins
-      if (same && table.name === 'character') wins = target.isAhead(archived, same)
-      else if (same && 'updated_at' in row) wins = (row.updated_at ?? 0) > (same.updated_at ?? 0)
-
-      if (!same) counts.restored++
-      else if (isSetting ? update(table, same, filledIn(same, row)) : wins && update(table, same, row))
-        counts.merged++
-      else counts.kept++
-
-      if (table.ownId && archived.id && !(target.isOwn && local.id === archived.id))
-        prepared('insert or replace into restored_id values (?, ?, ?, ?, ?)').run(
-          account,
-          origin,
-          table.name,
-          archived.id,
-          local.id ?? null,
-        )
-      done.push({ archived, local, wins })
-      for (const key of wins ? open : [])
-        laterLinks.push(() => {
-          const parent = parentOf(key, archived)
-          if (parent) update(table, { ...local, ...row, ...idOf(table, local) }, linkTo(key, parent))
-        })
+    return (row) => {
+      const local = sameAs(row)
+      if (local && table.ownId) taken.add(local.id)
+      return local
     }
-    return done
   }
 
-  const idOf = ({ ownId }: ArchivedTable, local: Row): Row => (ownId ? { id: local.id ?? null } : {})
+  function mergeRow(table: ArchivedTable, archived: Row, sameAs: (row: Row) => Row | undefined) {
+    const linked = relinked(table, archived)
+    if (!linked) return undefined
+    const { row, open } = linked
+    const same = sameAs(row)
+    const local = same ?? insert(table, row)
+    if (!local) return undefined
+
+    let wins = !same || linked.wins
+    if (same && table.name === 'character') wins = target.isAhead(archived, same)
+    else if (same && 'updated_at' in row) wins = (row.updated_at ?? 0) > (same.updated_at ?? 0)
+
+    if (!same) counts.restored++
+    else if (
+      settingTables.includes(table.name)
+        ? writes.update(table, same, filledIn(table, same, row))
+        : wins && writes.update(table, same, row)
+    )
+      counts.merged++
+    else counts.kept++
+
+    noteId(table, archived, local)
+    for (const key of wins ? open : [])
+      laterLinks.push(() => {
+        const parent = parentOf(key, archived)
+        const stored = find(table.name, local, table.primaryKey)
+        if (parent && stored) writes.update(table, stored, linkTo(key, parent))
+      })
+    return { archived, local, wins }
+  }
 
   return {
-    /** Call it for the tables in their order. */
-    mergeTable,
+    /** Call it for the tables in their order. `onPlaced` is told of each row that has a counterpart here now. */
+    *mergeTable(table: ArchivedTable, rows: Iterable<Row>, onPlaced?: (row: Placed) => void): SlicedWork {
+      const isParent = owned.some(({ foreignKeys }) =>
+        foreignKeys.some(({ parent }) => parent === table.name),
+      )
+      const done = new Map<string, Placed>()
+      placed.set(table.name, done)
+      const sameAs = yield* counterpartFinder(table)
+      for (const archived of rows) {
+        const row = mergeRow(table, archived, sameAs)
+        if (row && isParent) done.set(keyOf(archived, table.primaryKey), row)
+        if (row) onPlaced?.(row)
+        yield
+      }
+    },
+    /** The id here of the backup's character. */
+    characterId: (archivedId: Value = null) =>
+      placed.get('character')?.get(keyOf({ id: archivedId }, ['id']))?.local.id,
     /** Sets the references to rows that came later than the row which names them. */
-    finish() {
-      for (const link of laterLinks) link()
+    *finish(): SlicedWork<typeof counts> {
+      for (const link of laterLinks) yield link()
       return counts
     },
   }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { schema } from '../schema.ts'
+import { quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import {
   type ArchivedTable,
@@ -10,13 +10,13 @@ import {
   type Value,
   valuesOf,
 } from './archivedTables.ts'
+import { keyColumnsOf, type SlicedWork, type Writes } from './undoLog.ts'
 
 /** Only a benchmark seeds more. */
 const MOST_ROWS = 2000
 
 const digestOf = (table: ArchivedTable, row: Row) =>
   createHash('sha256').update(keyOf(row, table.columns)).digest('base64url').slice(0, 16)
-const keyColumns = ({ primaryKey }: ArchivedTable) => (primaryKey.length > 0 ? primaryKey : ['rowid'])
 
 /**
  * A new phone isn't empty: its account has the same starter characters as the backup, freshly made and so seemingly
@@ -36,7 +36,7 @@ export function seededRows(store: Store) {
   function remember(account: number) {
     const seen = new Map<string, { row: Row; character: Value }[]>()
     for (const table of tables) {
-      const key = keyColumns(table)
+      const key = keyColumnsOf(table)
       const select = `select ${key[0] === 'rowid' ? 'rowid, ' : ''}* from "${table.name}" where ${table.ofAccount}`
       const characterOf = (row: Row) => {
         if (table.name === 'character') return row.id ?? null
@@ -54,10 +54,9 @@ export function seededRows(store: Store) {
   }
 
   /** Deletes the table's seeded rows that are unchanged and that nothing refers to. */
-  function removeUntouched(account: number, table: ArchivedTable, characters: Set<Value>) {
-    const where = `from "${table.name}" where ${matching(keyColumns(table))}`
-    const find = db.prepare(`select * ${where}`)
-    const remove = db.prepare(`delete ${where}`)
+  function* removeUntouched(account: number, table: ArchivedTable, characters: Set<Value>, writes: Writes) {
+    const columns = keyColumnsOf(table)
+    const find = db.prepare(`select ${quoted(columns)}, * from "${table.name}" where ${matching(columns)}`)
     const children = references
       .filter(({ parent }) => parent === table.name)
       .map((key) => ({
@@ -70,23 +69,21 @@ export function seededRows(store: Store) {
       const row = find.get(...key) as Row | undefined
       if (!row || digestOf(table, row) !== seeded.digest) continue
       if (!children.some(({ any, parentColumns }) => any.get(...valuesOf(row, parentColumns))))
-        remove.run(...key)
+        yield writes.remove(table, row)
     }
   }
 
   return {
     remember,
-    /**
-     * Makes room for a backup that has rows in `names` and its own version of `characters`. Gives the ids of the
-     * seeded characters; from then on nothing counts as seeded.
-     */
-    giveWay(account: number, names: string[], characters: Set<Value>) {
+    characters: (account: number) =>
+      new Set((ofTable.all(account, 'character') as Row[]).map((row) => row.character_id)),
+    /** Makes room for a backup that has rows in `names` and its own version of `characters`. */
+    *giveWay(account: number, names: string[], characters: Set<Value>, writes: Writes): SlicedWork {
       for (const table of tables.toReversed())
         if (table.name !== 'character' && names.includes(table.name))
-          removeUntouched(account, table, characters)
-      const seeded = new Set((ofTable.all(account, 'character') as Row[]).map((row) => row.character_id))
-      forget.run(account)
-      return seeded
+          yield* removeUntouched(account, table, characters, writes)
     },
+    /** From now on nothing counts as seeded. */
+    forget: (account: number) => void forget.run(account),
   }
 }

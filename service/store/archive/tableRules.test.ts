@@ -2,12 +2,13 @@ import { expect, test } from 'vitest'
 import { testService } from '../../testService.ts'
 import { schema } from '../schema.ts'
 import { archivedTables } from './archivedTables.ts'
-import { chatTables, neverRestored, safeToRestore, settingTables } from './tableRules.ts'
+import { balanceTables, standingColumns, standingTables } from './standing/standingRules.ts'
+import { chatTables, deviceOnly, safeToRestore, settingTables } from './tableRules.ts'
 
 const soundsValuable =
   /(^|_)(balance|credits?|coins?|points|amount|price|paid|pay(ment)?|order|purchase|claim(ed)?|reward|prize|ticket|redeem(ed)?|redemption|check_?in|sign_?in|invite|quota|slots?|expires|token|secret|password|credential)(_|$)/
 
-test('whatever sounds like money, a reward or a secret is listed in neverRestored or safeToRestore (tableRules.ts)', () => {
+test('whatever sounds like money, a reward or a secret is part of the standing, or listed in deviceOnly or safeToRestore', () => {
   const undecided = testService()
     .store.use(archivedTables)
     .filter(({ name }) => !safeToRestore.includes(name))
@@ -19,7 +20,24 @@ test('whatever sounds like money, a reward or a secret is listed in neverRestore
 
 test('the rules name only tables and columns that exist', () => {
   const tables = testService().store.use(schema).tables()
-  const unknown = [...neverRestored, ...safeToRestore, ...settingTables, ...chatTables].filter((entry) => {
+  const standing = Object.entries(standingTables).flatMap(([name, rule]) => [
+    name,
+    ...[rule.identity, rule.growing, rule.leftOut, rule.accountAsText].flatMap((columns = []) =>
+      columns.map((column) => `${name}.${column}`),
+    ),
+  ])
+  const columns = Object.entries(standingColumns).flatMap(([name, all]) =>
+    all.map((column) => `${name}.${column}`),
+  )
+  const unknown = [
+    ...standing,
+    ...columns,
+    ...balanceTables,
+    ...deviceOnly,
+    ...safeToRestore,
+    ...settingTables,
+    ...chatTables,
+  ].filter((entry) => {
     const [table, column] = entry.split('.')
     return !tables.some(({ name, columns }) => name === table && (!column || columns.includes(column)))
   })

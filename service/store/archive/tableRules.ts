@@ -1,64 +1,34 @@
-// Every table of an account is backed up, exported, merged back and emptied by a reset. These are the exceptions.
+// Every table of an account is backed up, exported, merged back and emptied by a reset. These are the exceptions; those
+// for money and whatever else a user must not forge are in standing/standingRules.ts.
 
 /**
- * What only the service may write: balances, orders, claimed rewards, quotas, bans, credentials, and whatever other
- * users see. Anybody can edit an exported file, and an old backup would bring back what was spent since. So none of this
- * is backed up, exported or restored, and a reset leaves it. An entry is "table", "table.column" (the column needs a
- * default) or "table.column.member" for a member of a JSON record.
+ * What means nothing on another device: logins, work in progress, messenger bindings, diagnostics and the restore's own
+ * notes. A reset leaves it. An entry is "table" or "table.column" (the column needs a default).
  */
-export const neverRestored = [
-  'account',
-  'activity_claim',
-  'activity_draw',
-  'activity_participant',
-  'activity_submission',
+export const deviceOnly = [
   'activity_upload',
+  'channel',
+  'chat_turn',
+  'failure',
+  'login',
+  'messenger_chat',
+  'model_call',
+  'moment_switch.planned_day',
+  'moment_task',
+  'open_charge',
+  'open_restore',
+  'reply',
+  'restored_id',
+  'seeded_row',
+  'undo_entry',
+]
+
+/** Members of JSON records that hold model keys, as "table.column.member". Only the encrypted backup carries them. */
+export const secretMembers = [
   'app_settings.record.active_model_id',
   'app_settings.record.models',
   'app_settings.record.vision_model',
   'app_settings.record.wan_model',
-  'backup_plan',
-  'channel',
-  'chat_ban',
-  'chat_card',
-  'chat_turn',
-  'checkin',
-  'claw_player',
-  'consent',
-  'credit_entry',
-  'downloaded_game',
-  'failure',
-  'feedback',
-  'identity',
-  'invitation',
-  'invite_code',
-  'login',
-  'messenger_chat',
-  'model_call',
-  'moment_switch.paid_day',
-  'moment_switch.planned_day',
-  'moment_task',
-  'newcomer_claim',
-  'open_charge',
-  'payment_order',
-  'plaza_download',
-  'plaza_report',
-  'plaza_role',
-  'plaza_trial',
-  'proactive_character.paid_day',
-  'reply',
-  'restored_id',
-  'revealed_puzzle',
-  'safety_report',
-  'seeded_row',
-  'star_entry',
-  'star_owed',
-  'star_receipt',
-  'star_wallet',
-  'story_upload',
-  'text_game',
-  'usage',
-  'voice.download_count',
 ]
 
 /** Tables whose names or columns sound like money or secrets, but which are safe to take from an edited file. */
@@ -73,8 +43,11 @@ export const chatTables = ['chat_message', 'chat_turn']
 /** The files that go with them: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
 
-/** Files that never leave this device, in a backup or an export: imported songs, voice messages in a messenger. */
-export const deviceFilePurposes = ['music', 'messenger-voice']
+/** Voice messages in a messenger stay on this device, like the messenger's chats. */
+export const deviceFilePurposes = ['messenger-voice']
+
+/** Imported songs would make an exported file too large to import again, so only the cloud backup carries them. */
+export const cloudFilePurposes = ['music']
 
 /**
  * The daily services that a starter character has for free, by `is_free`. A backup keeps that only for a character that

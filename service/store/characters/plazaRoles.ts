@@ -102,6 +102,7 @@ export function plazaRoles({ db }: Store) {
       heat = download_count * ?9, search_text = ?10, listing = ?12, data = ?13`)
   const find = db.prepare('select * from plaza_role where public_id = ?')
   const has = db.prepare('select 1 from plaza_role where public_id = ?')
+  const publishedBy = db.prepare('select public_id from plaza_role where account_id = ?')
   const remove = db.prepare('delete from plaza_role where id = ?')
   const setReview = db.prepare('update plaza_role set review_status = ?, review_reason = ? where id = ?')
   const fillGreeting = db.prepare(
@@ -172,6 +173,7 @@ export function plazaRoles({ db }: Store) {
       return row && roleOf(row)
     },
     has: (publicId: string) => has.get(publicId) !== undefined,
+    publishedBy: (account: number) => publishedBy.all(account).map(({ public_id }) => String(public_id)),
     list(query: RoleQuery): PlazaRole[] {
       const [page, value] = filterOf(query)
       const rows = page[query.order].all(value, query.search.toLowerCase(), query.limit, query.offset)

@@ -25,6 +25,9 @@ export function proactiveSwitches({ db }: Store) {
     insert into proactive_character (character_id, is_enabled, is_blocked, paid_day, planned_day)
     values (?1, ?2, ?3, ?4, ?5)
     on conflict do update set is_enabled = ?2, is_blocked = ?3, paid_day = ?4, planned_day = ?5`)
+  const blocked = db.prepare(
+    'select key from proactive_character join character on id = character_id where account_id = ? and is_blocked',
+  )
   const unprepared = db.prepare(`
     select character_id from proactive_character
     where is_enabled and not is_blocked and (paid_day != ?1 or planned_day != ?1)`)
@@ -32,6 +35,7 @@ export function proactiveSwitches({ db }: Store) {
   const of = (character: number) => (ofCharacter.get(character) as SwitchRow | undefined) ?? untouched
 
   return {
+    blockedKeys: (account: number) => blocked.all(account).map(({ key }) => String(key)),
     ofAccount(account: number): AccountSwitches {
       const row = ofAccount.get(account)
       return { isEnabled: row?.is_enabled !== 0, isSilentAtNight: row?.is_silent_at_night === 1 }

@@ -11,7 +11,7 @@ export interface Ban {
 export function safetyRecords({ db }: Store) {
   const since = db.prepare(`
     select id, began_at as beganAt, expires_at as expiresAt, appealed_at as appealedAt
-    from chat_ban where account_id = ? and began_at > ? order by id`)
+    from chat_ban where account_id = ? and began_at > ? order by began_at, id`)
   const ban = db.prepare('insert into chat_ban (account_id, began_at, expires_at) values (?, ?, ?)')
   const lift = db.prepare('update chat_ban set appealed_at = ? where id = ?')
   const report = db.prepare(

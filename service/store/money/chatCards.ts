@@ -16,21 +16,23 @@ export interface StoredCard {
 
 export function chatCards({ db }: Store) {
   const add = db.prepare(
-    `insert into chat_card (account_id, source, unit, length_ms, scopes, expires_at)
-     values (:account, :source, :unit, :length_ms, :scopes, :expires_at)`,
+    `insert into chat_card (account_id, source, unit, length_ms, scopes, expires_at, first_expires_at)
+     values (:account, :source, :unit, :length_ms, :scopes, :expires_at, :expires_at)`,
   )
-  const all = db.prepare('select * from chat_card where account_id = ? order by expires_at, id')
+  const all = db.prepare(
+    'select * from chat_card where account_id = ? and not is_merged order by expires_at, id',
+  )
   const running = db.prepare(
-    `select * from chat_card where account_id = ?1 and expires_at > ?2 and started_at + length_ms > ?2
+    `select * from chat_card where account_id = ?1 and not is_merged and expires_at > ?2 and started_at + length_ms > ?2
      order by started_at + length_ms desc`,
   )
   const start = db.prepare(
     'update chat_card set started_at = ?1, length_ms = ?2, expires_at = max(expires_at, ?1 + ?2) where id = ?3',
   )
-  const remove = db.prepare('delete from chat_card where id = ?')
+  const markMerged = db.prepare('update chat_card set is_merged = 1 where id = ?')
   const markEnded = db.prepare(
     `update chat_card set is_end_told = 1
-     where account_id = ? and not is_end_told and started_at + length_ms <= ? returning *`,
+     where account_id = ? and not is_merged and not is_end_told and started_at + length_ms <= ? returning *`,
   )
   const cardsIn = (rows: unknown[]) => rows as StoredCard[]
 
@@ -42,7 +44,8 @@ export function chatCards({ db }: Store) {
     /** The one that runs longest comes first. */
     running: (account: number, now: number) => cardsIn(running.all(account, now)),
     start: (id: number, startedAt: number, lengthMs: number) => void start.run(startedAt, lengthMs, id),
-    remove: (id: number) => void remove.run(id),
+    /** For a card whose time has gone into another one. */
+    markMerged: (id: number) => void markMerged.run(id),
     /** The cards that have run out since this was last asked. */
     takeEnded: (account: number, now: number) => cardsIn(markEnded.all(account, now)),
   }

@@ -17,6 +17,10 @@ export function checkins({ db }: Store) {
   const add = db.prepare(
     'insert into checkin (account_id, day, streak, reward, is_repair) values (?, ?, ?, ?, ?)',
   )
+  const joinStreaks = db.prepare(`
+    with days as (select day, julianday(day) - row_number() over (order by day) as run from checkin where account_id = ?1),
+      streaks as (select day, row_number() over (partition by run order by day) as length from days)
+    update checkin set streak = length from streaks where account_id = ?1 and checkin.day = streaks.day and streak < length`)
   const giftDays = db.prepare('select day from newcomer_claim where account_id = ?')
   const addGiftDay = db.prepare('insert into newcomer_claim (account_id, day) values (?, ?)')
 
@@ -27,6 +31,8 @@ export function checkins({ db }: Store) {
     all: (account: number) => all.all(account) as unknown as Checkin[],
     add: (account: number, { day, streak, reward, is_repair }: Checkin) =>
       void add.run(account, day, streak, reward, is_repair),
+    /** After a restore: a streak that began on one device goes on with the days of the other. */
+    joinStreaks: (account: number) => void joinStreaks.run(account),
     giftDays: (account: number) => giftDays.all(account).map((row) => (row as { day: string }).day),
     addGiftDay: (account: number, day: string) => void addGiftDay.run(account, day),
   }

@@ -1,6 +1,7 @@
 import type { CreditLedgerCategory, CreditLedgerEntry } from '../../../contract/credits.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
+import { gifts } from './gifts.ts'
 
 /** What the ledger says about a change of the balance. */
 export interface LedgerLabel {
@@ -46,12 +47,13 @@ export function credits(store: Store) {
     'select total(amount) as sum from credit_entry where account_id = ? and created_at >= ?',
   )
   const spent = db.prepare(
-    'select total(-amount) as sum from credit_entry where account_id = ? and created_at >= ? and amount < 0',
+    'select total(-amount) as sum from credit_entry where account_id = ? and created_at >= ? and amount < 0 and not is_refund',
   )
   const entries = db.prepare(
     `select amount, balance, category, note, role, created_at from credit_entry
      where account_id = ?1 and line <= ${lastLine} - ?3 order by line desc limit ?2`,
   )
+  const balance = (account: number) => (read.get(account) as { credits: number } | undefined)?.credits ?? 0
   const sumOf = (row: unknown) => rounded((row as { sum: number }).sum)
 
   const move = (account: number, amount: number, label: LedgerLabel, now: number, isRefund = false) =>
@@ -64,7 +66,7 @@ export function credits(store: Store) {
     })
 
   return {
-    balance: (account: number) => (read.get(account) as { credits: number } | undefined)?.credits ?? 0,
+    balance,
     /** All that ever came in, refunds aside, and how the balance has changed since `day` began. */
     sums: (account: number, day: number) => ({
       topup: sumOf(income.get(account)),
@@ -86,7 +88,16 @@ export function credits(store: Store) {
       move(account, -checkedAmount(price), label, now),
     /** Income: a reward, a prize, a top-up. */
     give: (account: number, amount: number, label: LedgerLabel, now: number) =>
-      void move(account, checkedAmount(amount), label, now),
+      store.transaction(() => {
+        const income = checkedAmount(amount)
+        if (move(account, income, label, now) && label.category !== 'topup')
+          store.use(gifts).add(account, 'credits', income, label.note, now)
+      }),
+    /** The line for a change of the balance that has been made already, and is neither income nor spending. */
+    noteCorrection(account: number, amount: number, note: string, now: number) {
+      if (rounded(amount) !== 0)
+        addEntry.run(account, rounded(amount), balance(account), 'other', note, null, 1, now)
+    },
     /** Gives back a price; `label` is that of its charge. */
     refund: (account: number, price: number, label: LedgerLabel, now: number) =>
       void move(account, checkedAmount(price), { ...label, note: `${label.note}退回` }, now, true),

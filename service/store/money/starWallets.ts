@@ -1,6 +1,7 @@
 import type { StarWalletEntry } from '../../../contract/coins.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
+import { gifts } from './gifts.ts'
 
 export type StarLabel = Pick<StarWalletEntry, 'type' | 'note'>
 
@@ -16,7 +17,7 @@ export function starWallets(store: Store) {
     'insert into star_entry (account_id, amount, type, note, created_at) values (?, ?, ?, ?, ?)',
   )
   const entries = db.prepare(
-    'select amount, type, note, created_at from star_entry where account_id = ? order by id desc limit ?',
+    'select amount, type, note, created_at from star_entry where account_id = ? order by created_at desc, id desc limit ?',
   )
   const changePackets = db.prepare('update star_wallet set in_packets = in_packets + ? where account_id = ?')
   const readOwed = db.prepare('select amount from star_owed where character_id = ?')
@@ -51,6 +52,12 @@ export function starWallets(store: Store) {
       ),
     add: (account: number, coins: number, label: StarLabel, now: number) =>
       void move(account, coins, label, now),
+    /** Like `add`, for coins that weren't paid for. */
+    give: (account: number, coins: number, label: StarLabel, now: number) =>
+      store.transaction(() => {
+        move(account, coins, label, now)
+        store.use(gifts).add(account, 'stars', coins, label.note, now)
+      }),
     /** False, and nothing taken, when the balance is too low. */
     spend: (account: number, coins: number, label: StarLabel, now: number) =>
       move(account, -coins, label, now),

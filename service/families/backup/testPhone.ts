@@ -1,0 +1,71 @@
+// For the backup's tests: data folders that share one cloud folder.
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import { loginCookie } from '../../guards/authentication.ts'
+import { openAccount } from '../../seeds/newAccount.ts'
+import { logins } from '../../store/accounts/logins.ts'
+import { characters } from '../../store/characters/characters.ts'
+import { messages } from '../../store/chats/messages.ts'
+import { credits } from '../../store/money/credits.ts'
+import { testService } from '../../testService.ts'
+
+export const password = 'lantern7'
+
+export function cloudFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  return folder
+}
+
+export const filesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true })
+    .map((name) => join(folder, String(name)))
+    .filter((path) => statSync(path).isFile())
+
+/** A data folder with a freshly opened account. `neighbours` come first, so that ids differ from phone to phone. */
+export function phone(cloud = cloudFolder(), neighbours = 0) {
+  const made = testService({ BACKUP_DIR: cloud })
+  const { store, service, now } = made
+  for (let count = 0; count < neighbours; count++) openAccount(service, {}, { history: true })
+  const { id: account } = openAccount(service, { phone: '13800000001' }, { history: true })
+  const { cookie } = store.use(logins).add(account, true, now(), Number.MAX_SAFE_INTEGER)
+  const headers = { cookie: `${loginCookie}=${cookie}` }
+  const call = made.browser({ headers })
+  const character = (key: string) => store.use(characters).findCharacter(account, key)
+  const idOf = (key: string) => character(key)?.id ?? 0
+  return {
+    ...made,
+    account,
+    call,
+    character,
+    idOf,
+    all: (sql: string) =>
+      store.db
+        .prepare(sql)
+        .all()
+        .map((row) => ({ ...row })),
+    say: (key: string, text: string, later = 0) =>
+      store.use(messages).add(idOf(key), 'user', text, {}, now() + later),
+    said: (key: string) =>
+      store
+        .use(messages)
+        .latest(idOf(key), 500)
+        .map(({ content }) => content),
+    remember: (key: string, memory: string) => store.use(characters).change(idOf(key), { memory }),
+    balance: () => store.use(credits).balance(account),
+    save: (localstorage = {}) => call('/api/backup/cloud-save', { password, localstorage }),
+    restore: (secret = password) => call('/api/backup/cloud-restore', { password: secret }),
+    exported: async () => (await made.ask('/api/user/export/file', { headers })).text(),
+    async importing(text: string) {
+      const body = new FormData()
+      body.append('file', new File([text], 'backup.json'))
+      return (await made.ask('/api/user/import', { method: 'POST', headers, body })).json() as Promise<{
+        error?: string
+      }>
+    },
+  }
+}
+
+export type Phone = ReturnType<typeof phone>
