@@ -51,8 +51,18 @@ export function addProp(state: StoryState, prop: StoryProp, count: number) {
   state.props[prop] = countOf(state, prop) + count
 }
 
-/** Carries renamed cast members over into the state. */
-export function renameIn({ state }: Play, newNames: Map<string, string>) {
+/** Replaces all names in one pass, so that two can be swapped. A name of one character would also hit ordinary words. */
+function withNewNames(text: string, newNames: Map<string, string>) {
+  const names = [...newNames.keys()].filter((name) => name.length > 1).sort((a, b) => b.length - a.length)
+  if (names.length === 0) return text
+  const anyName = new RegExp(names.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'g')
+  return text.replace(anyName, (name) => newNames.get(name) ?? name)
+}
+
+/** Carries renamed cast members over into the state, and into the texts that the next turn starts from. */
+export function renameIn(play: Play, newNames: Map<string, string>) {
+  const { state } = play
+  const reworded = (text: string) => withNewNames(text, newNames)
   const renamed = (name: string) => newNames.get(name) ?? name
   const rekeyed = <Value>(map: Record<string, Value>) =>
     Object.fromEntries(Object.entries(map).map(([name, value]) => [renamed(name), value]))
@@ -60,15 +70,20 @@ export function renameIn({ state }: Play, newNames: Map<string, string>) {
   state.present = state.present.map(renamed)
   state.relations = rekeyed(state.relations)
   state.mood = rekeyed(state.mood)
+  state.goal = reworded(state.goal)
+  play.essentials = reworded(play.essentials)
+  play.choices = play.choices.map(reworded)
+  play.pitches = play.pitches.map(reworded)
 }
 
 export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
-  const { outline, play, rewarded: _rewarded, ...fields } = book
+  const { outline, play, world, rewarded: _rewarded, ...fields } = book
   const { state, flags, chronicle, choices, pitches, essentials, finale, god } = play
   const allFlags = outline.chapters.map(({ flag }) => flag)
   return {
     ...fields,
-    world: { ...book.world, description: book.world.premise },
+    // The client picks the music by `detail`, where the wizard had the player's own text
+    world: { ...world, description: world.premise, detail: world.detail || world.user_world },
     turns,
     state,
     chronicle,

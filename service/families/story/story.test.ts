@@ -81,6 +81,25 @@ test('going back within a chapter burns sand, and follows a renamed cast', async
   expect([state?.props, state?.relations]).toEqual([{ sand: 0 }, { 陈船夫: 0, 白露: 1 }])
 })
 
+test('the suggestions follow names that were swapped', async () => {
+  const { turn, at, read } = await ferry()
+  await turn({ message: '等一等' })
+  expect((await read()).choices.slice(0, 2)).toEqual(['问问陈船夫', '问问阿婆'])
+  await at('/cast', {
+    cast: [
+      { index: 0, name: '阿婆' },
+      { index: 1, name: '陈船夫' },
+    ],
+  })
+  expect((await read()).choices.slice(0, 2)).toEqual(['问问阿婆', '问问陈船夫'])
+})
+
+test('an invented world carries what the wizard picked its music by', async () => {
+  const world = { place: '灯塔', user_world: '爷爷失踪了' }
+  const { read } = await begin('/api/story/create', { world, cast: [{ name: '老顾' }] })
+  expect(await read()).toMatchObject({ ambient_seed: '灯塔', world: { detail: '爷爷失踪了' } })
+})
+
 test('harm ends in a fall, and a bought candle revives', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/此前/, {

@@ -58,6 +58,8 @@ function madeWorld({
     fall_rule,
     title: title || world.place || '无名之卷',
     memento: memento ?? undefined,
+    // The wizard has named and previewed the music by this seed
+    ambient_seed: world.place || title,
     // Only a passage that is to be continued comes with its opening
     ...(opening ? { kind: 'fanfic' } : { cover_line: world.premise }),
   }
