@@ -1,10 +1,17 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'
 import SquarePage from './SquarePage.vue'
+
+// The host page names the cloud's address before any module reads it
+vi.hoisted(() => {
+  document.head.append(
+    Object.assign(document.createElement('meta'), { name: 'cloud-service-base', content: '/cloud' }),
+  )
+})
 
 const activity = (id: string, type: string, more = {}) => ({
   id,
@@ -30,6 +37,7 @@ const lottery = {
 
 beforeEach(() => {
   localStorage.clear()
+  failedLoads.clear()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
@@ -77,8 +85,8 @@ test("a late detail doesn't take over the activity that was opened after it", as
     ({ path }) => path,
   )
   expect(paths.filter((path) => path.includes('/activities/'))).toEqual([
-    '/api/activities/evening/checkin-status',
-    '/api/activities/evening/checkin',
+    '/cloud/api/activities/evening/checkin-status',
+    '/cloud/api/activities/evening/checkin',
   ])
 })
 
@@ -97,16 +105,23 @@ test('a claimed task stays claimed while the flags are unreadable, but not into 
   expect(page.text()).toContain('领取奖励')
 })
 
-test("counts and cards that didn't arrive aren't shown as none", async () => {
-  const { page, tap, wait } = await openCentre()
-  expect(page.text()).toContain('连续签到 0 天')
-  failedLoads.add('/api/afdian/checkin-status')
-  onTestFinished(() => failedLoads.clear())
-  await wait(50)
-  expect(page.text()).toContain('连续签到 — 天')
+test("counts and cards that the cloud didn't deliver aren't shown as none", async () => {
+  const { service, page, open, tap, wait } = await openCentre({
+    'GET */morning/checkin-status': offline,
+    'GET */my-cards': offline,
+  })
+  await open('morning')
+  await wait(5000)
+  expect(page.text()).toContain('— 天已签到')
+  await tap('关闭')
+  service.answer({ 'GET */morning/checkin-status': { success: true, days: 0 } })
+  await open('morning')
+  expect(page.text()).toContain('0 天已签到')
+  await tap('关闭')
   await tap('积分商城')
   await tap('我的畅聊卡')
-  expect(page.find('[role="dialog"]').text()).toContain('暂时没能加载')
+  await wait(5000)
+  expect(page.text()).not.toContain('背包空空如也')
 })
 
 test('a double tap signs in once, and the balance follows', async () => {

@@ -1,11 +1,13 @@
 // How the activity centre asks: reads are silent and repeated, writes get one attempt and say what went wrong.
 import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
+import { failedLoads } from '../kit/failedLoads.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { cloudServiceBase } from '../shell/config.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { authFetch, type RequestOptions, requestJson } from '../shell/requests/authFetch.ts'
+import { authFetch, type RequestOptions } from '../shell/requests/authFetch.ts'
 import { failureText } from '../shell/requests/replies.ts'
 import { at } from '../shell/requests/requestTable.ts'
+import { isCloudService } from '../shell/requests/serviceAddress.ts'
 
 export const cloud = (path: string) => cloudServiceBase + path
 /** The address of an activity, or of something below it such as "/lottery-config". */
@@ -13,11 +15,24 @@ export const activityPath = (id: string, rest = '') => cloud(at`/api/activities/
 
 /** The reply's fields; undefined, and a line on the console, when the request failed. */
 export async function read(address: string, failureNote: string): Promise<Fields | undefined> {
+  const screen = location.hash
+  let isAnswered = false
   try {
-    return recordOf(await requestJson(address))
+    const response = await authFetch(address, {}, { silent: true })
+    const reply = await replyOf(response)
+    isAnswered = response.status < 500
+    return reply
   } catch (failure) {
     console.warn(failureNote, failure)
+  } finally {
+    if (isCloudService(address) && location.hash === screen) noteCloudRead(isAnswered)
   }
+}
+
+/** The shell's notice of failed reads watches only the local service; this screen depends on the cloud as much. */
+function noteCloudRead(isAnswered: boolean) {
+  if (isAnswered) failedLoads.delete(cloudServiceBase)
+  else failedLoads.add(cloudServiceBase)
 }
 
 /** Like `read`, and undefined too when the reply lacks `success`. */
