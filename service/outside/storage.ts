@@ -1,4 +1,4 @@
-import { createHmac, timingSafeEqual } from 'node:crypto'
+import { createHmac } from 'node:crypto'
 import {
   existsSync,
   mkdirSync,
@@ -12,6 +12,7 @@ import {
 import { dirname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { isSameSecret } from '../digest.ts'
 import { pictureKind } from '../guards/pictures.ts'
 import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
@@ -87,8 +88,7 @@ export function objectStorage({ store, now }: Service) {
       type: string,
       { expires = '', signature = '' }: Record<string, string | undefined>,
     ) {
-      const [given, right] = [Buffer.from(signature), Buffer.from(signatureOf(key, type, expires))]
-      return given.length === right.length && timingSafeEqual(given, right) && now() <= Number(expires)
+      return isSameSecret(signature, signatureOf(key, type, expires)) && now() <= Number(expires)
     },
   }
 }

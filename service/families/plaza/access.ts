@@ -1,4 +1,5 @@
-import { createHmac, timingSafeEqual } from 'node:crypto'
+import { createHmac } from 'node:crypto'
+import { isSameSecret } from '../../digest.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
@@ -18,10 +19,8 @@ export function roleAccess({ store }: Service) {
   const tokenOf = ({ id }: StoredRole) =>
     createHmac('sha256', store.use(secrets).of('plaza')).update(String(id)).digest('base64url')
 
-  function isOwner(role: StoredRole, account: number, token: string) {
-    const [given, right] = [Buffer.from(token), Buffer.from(tokenOf(role))]
-    return role.account === account || (given.length === right.length && timingSafeEqual(given, right))
-  }
+  const isOwner = (role: StoredRole, account: number, token: string) =>
+    role.account === account || isSameSecret(token, tokenOf(role))
 
   return {
     tokenOf,
