@@ -12,7 +12,10 @@ const SIGNED_IN = source('shell/app/signedIn.ts')
 const ROUTES = source('shell/routes.ts')
 const HOME = source('home/HomePage.vue')
 const SKILL_CHAT = source('conversation/ChatView.vue')
-const OTHER_CHATS = ['private_chat/PrivateChat.vue', 'agents/AgentPage.vue'].map(source)
+const PRIVATE_CHAT = source('private_chat/PrivateChat.vue')
+const OTHER_CHATS = [PRIVATE_CHAT, source('agents/AgentPage.vue')]
+/** What knows no feature: the kit, icons, the scrolling message list and the text box. */
+const isBasic = (id: string) => /\/client\/kit\/|~icons\/|\/chatkit\/(window|input)\//.test(id)
 
 /** The starting points and everything that `next` leads to from them. */
 function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
@@ -26,8 +29,8 @@ function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
  * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
  * out of the group, or it would bring the whole file along: `base` is what other HTML pages share with the start, and
  * `forms` what screens share with the login page.
- * Every file costs the page about half a millisecond, and a conversation must open fast: what it shares with the other
- * chats is one file, `chatkit`, and what it shares with further screens another, `common`.
+ * Every file costs the page about half a millisecond, and a conversation must open fast, so what it shares lies in four:
+ * `basics` and `common` with any screen, `chatkit` with the private chat, `chatExtras` with the other chats' later loads.
  */
 export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
   function groupFinder(graph: Rolldown.ChunkingContext) {
@@ -47,6 +50,7 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
     const withoutLogin = usedBy([MAIN], [SIGNED_IN, ROUTES])
     const pastLoginPage = usedBy([MAIN], [LOGIN])
     const skillChat = neededBy(SKILL_CHAT)
+    const privateChat = neededBy(PRIVATE_CHAT)
     const otherChats = usedBy(OTHER_CHATS, [ROUTES, SIGNED_IN])
     const otherScreens = reachable(
       lazyImports(ROUTES).filter((id) => id !== SKILL_CHAT && !OTHER_CHATS.includes(id)),
@@ -62,8 +66,9 @@ export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
       if (frame.has(id)) return 'frame'
       if (home.has(id)) return 'home'
       if (!skillChat.has(id)) return null
-      if (otherScreens.has(id)) return 'common'
-      return otherChats.has(id) ? 'chatkit' : null
+      if (otherScreens.has(id)) return isBasic(id) ? 'basics' : 'common'
+      if (privateChat.has(id)) return 'chatkit'
+      return otherChats.has(id) ? 'chatExtras' : null
     }
   }
 
