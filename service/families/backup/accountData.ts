@@ -14,6 +14,7 @@ import { characters } from '../../store/characters/characters.ts'
 import { localTime } from '../../store/localTime.ts'
 import { conversations } from '../chat/conversations.ts'
 import { bytesOf } from '../imports/breathe.ts'
+import { roleFiles } from '../plaza/roleFiles.ts'
 import { restoreArchive, writeArchive } from './archive.ts'
 import { oneAtATime } from './oneAtATime.ts'
 
@@ -90,6 +91,7 @@ export function accountData(service: Service) {
     await backupCloud(service, account).removeAll()
     await rm(incomingFolder(store, account), { recursive: true, force: true })
     store.use(accounts).remove(account)
+    roleFiles(service).forgetAccount(account)
     store.emptyLog()
     endLogin(c, service, undefined)
     return c.json({ ok: true, success: true, local_wipe: true, local_wipe_message: '' }, 200, {

@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import { testPeer } from '../../engines/testPeer.ts'
+import { objectStorage } from '../../outside/storage.ts'
 import { scheduler } from '../../scheduler.ts'
 import { seedPlaza } from '../../seeds/plaza/roles.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
@@ -144,6 +145,21 @@ test('the storage takes only signed, fresh uploads of the named kind, and shows 
   service.store.use(accounts).remove(author.account)
   await scheduler(service).tick()
   expect((await stored(`${id}/avatar.jpg`)).status).toBe(404)
+})
+
+test("a deleted account's pictures and unfinished uploads go at once, and nobody else's", async () => {
+  const { user, id, put, stored, ask, service } = openPlaza()
+  const [author, other, otherId] = [user(), user(), randomUUID()]
+  await author.publish({ id })
+  await other.publish({ id: otherId })
+  for (const one of [author, other])
+    await put((await one.sign(randomUUID(), 'avatar.jpg')).upload_url, 'image/jpeg', picture)
+  await ask('/api/user/delete-account', { method: 'POST', headers: author.headers, body: '{"confirm":true}' })
+  expect((await stored(`${id}/data.json`)).status).toBe(404)
+  expect((await stored(`${otherId}/data.json`)).status).toBe(200)
+  expect(objectStorage(service).incoming.namesIn('plaza')).toEqual([
+    expect.stringMatching(`^${other.account}-`),
+  ])
 })
 
 test('refused and waiting roles show only to their author, and a refused edit leaves the public role', async () => {

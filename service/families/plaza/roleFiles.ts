@@ -50,6 +50,14 @@ export function roleFiles(service: Service) {
     bytes,
   })
 
+  /** Removes the files of roles that are gone, and those upload folders that no publish will follow. */
+  function removeLeftovers(isAbandoned: (folder: string) => boolean) {
+    const uploadFolders = incoming.namesIn(UPLOADS).map((name) => `${UPLOADS}/${name}`)
+    for (const folder of uploadFolders.filter(isAbandoned)) incoming.remove(folder)
+    const roles = service.store.use(plazaRoles)
+    for (const id of published.namesIn(ROLES_FOLDER)) if (!roles.has(id)) published.remove(roleFolder(id))
+  }
+
   return {
     fileFor,
     uploadAddress: (account: number, id: string, name: RoleFileName) =>
@@ -84,14 +92,9 @@ export function roleFiles(service: Service) {
     dropUploads: (account: number, id: string) => incoming.remove(uploadsOf(account, id)),
     remove: (id: string) => published.remove(roleFolder(id)),
 
-    /** Removes uploads that no publish followed, and the files of roles that went with their account. */
-    sweep(now: number) {
-      for (const name of incoming.namesIn(UPLOADS)) {
-        const folder = `${UPLOADS}/${name}`
-        if (now - incoming.changedAt(folder) > UPLOADS_KEPT_MS) incoming.remove(folder)
-      }
-      const roles = service.store.use(plazaRoles)
-      for (const id of published.namesIn(ROLES_FOLDER)) if (!roles.has(id)) published.remove(roleFolder(id))
-    },
+    sweep: (now: number) => removeLeftovers((folder) => now - incoming.changedAt(folder) > UPLOADS_KEPT_MS),
+    /** For an account that has just been deleted, and its roles with it. */
+    forgetAccount: (account: number) =>
+      removeLeftovers((folder) => folder.startsWith(uploadsOf(account, ''))),
   }
 }
