@@ -7,6 +7,12 @@ export type ImageSharing = 'active' | 'occasional' | 'passive' | 'off'
 
 export const imageSharings: readonly ImageSharing[] = ['active', 'occasional', 'passive', 'off']
 
+/**
+ * The entity tag of a picture or analysis that doesn't exist. Sent as `If-None-Match`, it turns the 404 for a missing one
+ * into a 304, so that asking whether there is one is no failed request.
+ */
+export const ABSENT_TAG = '"absent"'
+
 export interface SkillProfile {
   /** Job, state or introduction in one line. */
   occupation: string

@@ -1,3 +1,6 @@
+/** The character that comes with the system. */
+export const officialSlug = 'zoririduv'
+
 /** The slug for a name. One without a usable character gets a slug of the time. */
 export function deriveSlug(name: string, now = Date.now()): string {
   const slug = name

@@ -47,3 +47,11 @@ test('sound can be asked for in parts', async () => {
   const response = await builtClient({})('/sound.mp3', { range: 'bytes=1-2' })
   expect([response.status, await response.text()]).toEqual([206, '12'])
 })
+
+test("a character's first meeting borrows the official pictures and clips", async () => {
+  const get = builtClient({})
+  for (const file of ['F_rain_inside.jpg', 'voice/11.mp3']) {
+    expect((await get(`/intro/%E6%9E%97/${file}`)).headers.get('location')).toBe(`/intro/zoririduv/${file}`)
+  }
+  expect((await get('/intro/zoririduv/gone.jpg')).status).toBe(404)
+})

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { officialSlug } from '../contract/slugs.ts'
 import { frontends } from './frontends.ts'
 import type { Service } from './service.ts'
 import type { ServiceSettings } from './settings.ts'
@@ -69,6 +70,11 @@ export function pages(folder: string, settings: ServiceSettings) {
       },
     }),
   )
+  // A character without pictures and clips of its own for the first meeting borrows the official one's
+  routes.get('/intro/:slug/:file{(?:voice/)?\\w+\\.(?:jpg|mp3)}', (c, next) => {
+    const { slug, file } = c.req.param()
+    return slug === officialSlug ? next() : c.redirect(`/intro/${officialSlug}/${file}`)
+  })
   return routes
 }
 

@@ -36,3 +36,24 @@ test('pasted talk is archived under its new name', async ({ page, newUser }) => 
   await page.getByRole('button', { name: /很累的一天/ }).tap()
   await expect(page.getByRole('dialog')).toContainText('怎么了，跟我说说')
 })
+
+test('a held file is dragged to another slot with a finger', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.goto('/#/create')
+  await page.getByLabel('角色名称').fill('林夏')
+  await page.getByRole('button', { name: '下一步' }).tap()
+  await page.locator('input[type=file]').setInputFiles([file('a.txt', chat), file('b.txt', chat)])
+  const names = page.locator('.tile-name')
+  const [from, to] = [await names.first().boundingBox(), await names.last().boundingBox()]
+  if (!from || !to) throw new Error('No slots')
+
+  const screen = await page.context().newCDPSession(page)
+  await screen.send('Input.dispatchTouchEvent', {
+    type: 'touchStart',
+    touchPoints: [{ x: from.x, y: from.y }],
+  })
+  await expect(page.locator('.is-held')).toBeVisible()
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: to.x, y: to.y }] })
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect(names).toHaveText(['b.txt', 'a.txt'])
+})

@@ -1,3 +1,4 @@
+import { officialSlug } from '../../contract/slugs.ts'
 import type { Service } from '../service.ts'
 import { characterPictures } from '../store/characters/characterPictures.ts'
 import { skills } from '../store/characters/skills.ts'
@@ -8,7 +9,7 @@ import { DAY_MS, MINUTE_MS } from '../time.ts'
 import { factsIn } from '../writer/facts.ts'
 import { pastDays } from './history.ts'
 import { tellLongConversation } from './longConversation.ts'
-import { officialSlug, people } from './people.ts'
+import { people } from './people.ts'
 
 /** The avatars that are pictures, as data addresses. */
 export const portraits = import.meta.glob<string>('./portraits/*.{png,webp}', {

@@ -1,5 +1,5 @@
+import { officialSlug } from '../../contract/slugs.ts'
 import { picture, tune } from '../writer/bundledMedia.ts'
-import { officialSlug } from './people.ts'
 
 /**
  * The last days with each character. `@2 21:14` is two days ago at that time; the messages after it follow within

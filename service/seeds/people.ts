@@ -1,6 +1,5 @@
+import { officialSlug } from '../../contract/slugs.ts'
 import type { SkillFields } from '../store/characters/skills.ts'
-
-export const officialSlug = 'zoririduv'
 
 export interface Person {
   slug: string

@@ -16,7 +16,9 @@ const vite = await createServer({
 const load = async (relative) => /** @type {T} */ (await vite.ssrLoadModule(path(relative)))
 
 /** @type {typeof import('../../service/seeds/people.ts')} */
-const { officialSlug, people } = await load('../../service/seeds/people.ts')
+const { people } = await load('../../service/seeds/people.ts')
+/** @type {typeof import('../../contract/slugs.ts')} */
+const { officialSlug } = await load('../../contract/slugs.ts')
 /** @type {typeof import('../../service/families/voice/presets.ts')} */
 const { presets } = await load('../../service/families/voice/presets.ts')
 /** @type {typeof import('../../service/engines/localVoice.ts')} */

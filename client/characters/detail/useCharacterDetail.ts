@@ -92,7 +92,6 @@ export function useCharacterDetail(slug: string) {
     const response = await detailClient.clear(slug).catch(nothing)
     if (response?.ok && !isRefusal(await response.json().catch(nothing)))
       showToast('已清空聊天记录', 'success')
-    else showToast('操作失败，请重试', 'error')
   }
 
   async function toggleBlock() {

@@ -62,8 +62,9 @@ export function useSkillEditor() {
       if (isLatest()) showToast(`加载角色信息失败: ${failureText(failure, '网络错误')}`, 'error')
       return
     }
-    const texts = longTexts.map((field) => readLongText(field, isLatest))
-    await Promise.all([...texts, avatar.load(isLatest), portrait.load()])
+    for (const field of longTexts) if (isLatest()) await readLongText(field, isLatest)
+    if (isLatest()) await avatar.load(isLatest)
+    if (isLatest()) await portrait.load()
   }
 
   async function save() {

@@ -1,6 +1,6 @@
-import { computed, type InjectionKey, inject, nextTick, provide, reactive, ref } from 'vue'
+import { computed, type InjectionKey, nextTick, provide, reactive, ref } from 'vue'
 import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.ts'
-import { useLayer } from '../../kit/ui/layers.ts'
+import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
@@ -61,7 +61,6 @@ function memoryPageState(scrollToTop: () => void) {
     else if (view.value === 'role') view.value = 'roles'
     else goBack()
   }
-  useLayer(() => view.value === 'permission' || view.value === 'role', back, null)
 
   /** Without an entry, for a new one. */
   function openEditor(entry?: UserMemory) {
@@ -131,4 +130,4 @@ export function provideMemoryPage(scrollToTop: () => void): ReturnType<typeof me
   return page
 }
 
-export const useMemoryPage = () => inject(key) as ReturnType<typeof memoryPageState>
+export const useMemoryPage = () => injected(key)

@@ -1,5 +1,5 @@
 import { fieldsOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import type { GeneratedImage } from '../../../contract/skill.ts'
+import { ABSENT_TAG, type GeneratedImage } from '../../../contract/skill.ts'
 import { at, checked, formOf, raw, slow } from '../../shell/requests/requestTable.ts'
 
 function generatedImageOf(value: unknown): GeneratedImage | undefined {
@@ -8,6 +8,9 @@ function generatedImageOf(value: unknown): GeneratedImage | undefined {
 }
 
 export const portraitPath = (key: string) => at`/api/image/portrait/${key}`
+
+/** Headers for asking about something that may well not exist. */
+export const ifPresent = { 'If-None-Match': ABSENT_TAG }
 
 /** The pictures of a character. `key` is a skill's slug or an agent's id. */
 export const pictureClient = {
@@ -19,8 +22,10 @@ export const pictureClient = {
     'DELETE',
     at`/api/image/generated/${key}/${filename}`,
   ]),
-  probePortrait: raw((key: string) => ['HEAD', portraitPath(key)], { retries: 0 }),
-  readAnalysis: raw((key: string) => ['GET', `${portraitPath(key)}/meta`], { retries: 0 }),
+  probePortrait: raw((key: string) => ['HEAD', portraitPath(key), undefined, ifPresent], { retries: 0 }),
+  readAnalysis: raw((key: string) => ['GET', `${portraitPath(key)}/meta`, undefined, ifPresent], {
+    retries: 0,
+  }),
   uploadPortrait: raw((key: string, file: File) => ['POST', portraitPath(key), formOf('file', file)], {
     ...slow,
     retries: 0,

@@ -28,6 +28,8 @@ export function useAnalysis(form: CreateForm) {
     stage: 0,
     chunks: 1,
     estimate: '',
+    /** Why the last run gave no result; still readable once its alert is gone. */
+    failure: '',
     result: analysisResultOf({}),
   })
   let current: AbortController | undefined
@@ -64,12 +66,18 @@ export function useAnalysis(form: CreateForm) {
     }
   }
 
+  function fail(text: string) {
+    state.failure = text
+    window.alert(text)
+  }
+
   /** True when the result is there. */
   async function runAnalysis(parsed_text: string): Promise<boolean> {
     if (state.isRunning) return false
     Object.assign(state, {
       isRunning: true,
       isFinished: false,
+      failure: '',
       stage: 0,
       percent: 5,
       statusLine: '准备分析...',
@@ -85,12 +93,12 @@ export function useAnalysis(form: CreateForm) {
       void followProgress(slug, run.signal)
       const reply = await answer
       Object.assign(state, { percent: 100, statusLine: '分析完成！', stage: 3 })
-      if (reply.error) window.alert(`分析失败: ${textOf(reply.error)}`)
+      if (reply.error) fail(`分析失败: ${textOf(reply.error)}`)
       else Object.assign(state, { result: analysisResultOf(reply.data ?? reply), isFinished: true })
     } catch (failure) {
       if (run.signal.aborted) return false // The page was left
       const text = `分析请求失败: ${failureText(failure, '网络错误')}`
-      window.alert(text)
+      fail(text)
       showToast(text, 'error')
     } finally {
       run.abort()

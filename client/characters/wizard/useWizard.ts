@@ -75,8 +75,7 @@ export function useWizard() {
           : Promise.resolve(),
       ])
       removeDraft()
-      // In the wizard's place, or the back key would lead from the new chat into an empty wizard
-      if (!hasLeft) await router.replace(at`/chat/${slug}`)
+      if (!hasLeft) await router.push(at`/chat/${slug}`)
     } catch (failure) {
       const text = `保存失败: ${failureText(failure, '网络错误')}`
       window.alert(text)

@@ -1,5 +1,8 @@
 import { cssUrl } from '../../kit/addresses.ts'
 
+/** Empty for none, a CSS gradient, the name of a preset, or the address of a picture. */
+export type ChatBackground = string
+
 /** Backgrounds that a setting names in place of a picture. */
 export const chatGradientPresets: Record<string, string> = {
   'gradient-sunset': 'linear-gradient(135deg, #ff9a9e 0%, #fad0c4 50%, #fbc2eb 100%)',
@@ -30,7 +33,7 @@ export const backgroundForms = {
 const isPlainGradient = (value: string) => !/url|image|src|[\\;{}"']/i.test(value)
 
 /** A stored background as a value for the style property `background-image`; empty when it gives none. */
-export function chatBackgroundCss(value: string | null | undefined, forms: BackgroundForms): string {
+export function chatBackgroundCss(value: ChatBackground | null | undefined, forms: BackgroundForms): string {
   if (!value) return ''
   if (forms.presets && value.startsWith('gradient-')) return chatGradientPresets[value] ?? ''
   if (forms.gradients?.some((beginning) => value.startsWith(beginning)))

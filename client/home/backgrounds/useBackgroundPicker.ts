@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
-import { useTimeout } from '../../kit/useTimeout.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
+import { useInlineToast } from '../useInlineToast.ts'
+import type { ChatBackground } from './chatBackground.ts'
 import { compressBackground } from './compressBackground.ts'
 import { readGroupBackgrounds, setGroupBackground } from './groupBackgrounds.ts'
 
@@ -12,7 +13,7 @@ export interface BackgroundTarget {
   id: string | number
   name?: string
   avatarImage?: string | null
-  chatBackground?: string
+  chatBackground?: ChatBackground
 }
 
 export function useBackgroundPicker(
@@ -22,8 +23,7 @@ export function useBackgroundPicker(
 ) {
   /** As it was when the target was handed over. */
   const current = ref('')
-  const notice = ref('')
-  const noticeTimer = useTimeout()
+  const { toast: notice, say: tell } = useInlineToast(NOTICE_MS)
 
   watch(
     target,
@@ -33,15 +33,8 @@ export function useBackgroundPicker(
     { immediate: true },
   )
 
-  function tell(text: string) {
-    notice.value = text
-    noticeTimer.start(NOTICE_MS, () => {
-      notice.value = ''
-    })
-  }
-
   /** The target may be a stub or outdated, so only the one field is written into the stored agent. */
-  async function store(id: string, chatBackground: string): Promise<boolean> {
+  async function store(id: string, chatBackground: ChatBackground): Promise<boolean> {
     if (isGroup()) return setGroupBackground(id, chatBackground)
     return (await agentStore.patchAgent(id, { chatBackground })).status === 'ok'
   }

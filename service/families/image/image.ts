@@ -10,7 +10,7 @@ import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { describeSkill } from '../../store/characters/characterRecord.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { pictureEngine } from './pictureEngine.ts'
-import { sendPicture } from './sendPicture.ts'
+import { sendAbsent, sendPicture } from './sendPicture.ts'
 import { noPicture, uploadedPicture } from './uploadedPicture.ts'
 
 const Description = v.object({
@@ -31,16 +31,18 @@ export function image(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
+  /** Follows the reference portrait. The record's `avatar` changes only when the user saves the editor. */
   routes.post('/generate-avatar', async (c) => {
     const body = await checkedBody(c, Description)
     const account = c.get('account')
     const skill = records.find(account, body.slug)
     if (!skill) return c.json({ error: '没有这个角色' }, 404)
     try {
-      const bytes = await engine.draw(account, describeSkill(skill), body.description)
+      const looks = Object.values(pictures.read(account, skill.slug, 'portrait')?.seen ?? {})
+      const description = [body.description, ...looks].filter(Boolean).join('，')
+      const bytes = await engine.draw(account, describeSkill(skill), description)
       pictures.add(account, skill.slug, 'generated', bytes, now())
       pictures.add(account, skill.slug, 'avatar', bytes, now())
-      records.change(skill.id, { avatar: '__img__' })
       store.use(usage).count(account, 'picture', now())
       return c.json({ status: 'ok' })
     } catch (failure) {
@@ -99,7 +101,7 @@ export function image(service: Service) {
   })
   routes.get('/portrait/:key/meta', (c) => {
     const seen = pictures.read(c.get('account'), c.req.param('key'), 'portrait')?.seen
-    return seen ? c.json(seen) : c.json({ success: false, error: '还没有分析结果' }, 404)
+    return seen ? c.json(seen) : sendAbsent(c, '还没有分析结果')
   })
   routes.post('/portrait/:key/reanalyze', async (c) => {
     const account = c.get('account')

@@ -1,13 +1,18 @@
 import type { Context } from 'hono'
+import { ABSENT_TAG } from '../../../contract/skill.ts'
 
 interface Picture {
   bytes: Uint8Array
   type: string
 }
 
+/** For what isn't stored: a failure, unless the client only asked whether it is. */
+export const sendAbsent = (c: Context, error: string) =>
+  c.req.header('if-none-match') === ABSENT_TAG ? c.body(null, 304) : c.json({ success: false, error }, 404)
+
 /** A stored picture. Its name says which one it is, so that the client needs it once only. */
 export function sendPicture(c: Context, picture: Picture | undefined, name: string) {
-  if (!picture) return c.json({ success: false, error: '没有这张图片' }, 404)
+  if (!picture) return sendAbsent(c, '没有这张图片')
   const tag = `"${name}"`
   const headers = {
     etag: tag,

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import type { ListedSkill, Skill } from '../../../contract/skill.ts'
+import { ABSENT_TAG, type ListedSkill, type Skill } from '../../../contract/skill.ts'
+import { officialSlug } from '../../../contract/slugs.ts'
 import { seedCharacters } from '../../seeds/characters.ts'
-import { officialSlug } from '../../seeds/people.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
+import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { testService } from '../../testService.ts'
 
 const png = Buffer.from(
@@ -26,7 +27,7 @@ function keeper() {
   }
   const read = async <T>(path: string, body?: unknown, method?: string) =>
     (await call(path, body, method)).json() as Promise<T>
-  return { service, store, account, logIn, ask, call, read, upload }
+  return { service, store, account, headers, logIn, ask, call, read, upload }
 }
 
 test('a character is made, read under both forms of its slug, changed in part and deleted', async () => {
@@ -114,6 +115,36 @@ test('pictures of a character can be seen, listed and deleted by its own user on
   for (const path of ['/api/image/generated/..%2F..%2Fservice.sqlite', '/api/image/uploaded/..%2Fx.png']) {
     expect(await (await call(path)).text()).not.toContain('SQLite')
   }
+})
+
+test('asking whether a picture exists is no failed request', async () => {
+  const { call, upload, ask, headers } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲' })
+  const probe = async (path: string) =>
+    (await ask(path, { method: 'HEAD', headers: { ...headers, 'if-none-match': ABSENT_TAG } })).status
+  const paths = ['/api/skills/a/avatar', '/api/image/portrait/a', '/api/image/portrait/a/meta']
+  expect(await Promise.all(paths.map(probe))).toEqual([304, 304, 304])
+  await upload('/api/image/portrait/a', 'file', png)
+  expect(await Promise.all(paths.map(probe))).toEqual([304, 200, 304])
+})
+
+test('a drawn avatar follows the reference portrait and replaces a text avatar only with the next save', async () => {
+  const { call, read, store, account } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲', avatar: '🌙' })
+  const pictures = store.use(characterPictures)
+  pictures.note(account, pictures.add(account, 'a', 'portrait', png, 1), { 发型发色: '银色短发' })
+  store
+    .use(appSettings)
+    .write(account, { wan_model: { enabled: true, model_id: 'p', base_url: 'https://pictures.test' } })
+  const model = vi.fn<typeof fetch>(async () =>
+    Response.json({ data: [{ b64_json: png.toString('base64') }] }),
+  )
+  vi.stubGlobal('fetch', model)
+  const reply = await read('/api/image/generate-avatar', { slug: 'a', description: '甲' })
+  vi.unstubAllGlobals()
+  expect(reply).toEqual({ status: 'ok' })
+  expect(model.mock.calls[0]?.[1]?.body).toContain('银色短发')
+  expect(await read<Skill>('/api/skills/a/meta')).toMatchObject({ avatar: '🌙' })
 })
 
 test('an engine that fails leaves the avatar as it was and says why', async () => {
