@@ -8,7 +8,7 @@ test('a character is switched on, posts, and reacts to a post with a picture', a
   await page.getByRole('button', { name: '✨ 开启朋友圈' }).click()
   await expect(page.getByText('✅ 顾砚 的朋友圈已开启')).toBeVisible()
   await expect(page.getByRole('button', { name: '✨ 开启朋友圈' })).toBeHidden()
-  await page.evaluate('__rerevGoBack()') // To the feed, not out of the page
+  await page.getByRole('button', { name: '返回' }).click()
 
   await page.getByRole('button', { name: '发一条朋友圈' }).click()
   await page.getByPlaceholder('这一刻的想法…').fill('今天看到一只猫')
@@ -25,6 +25,6 @@ test('a character is switched on, posts, and reacts to a post with a picture', a
     await page.reload()
     await expect(own.getByTitle('回复')).toBeVisible({ timeout: 3000 })
   }).toPass()
-  await page.getByRole('button', { name: '赞', exact: true }).last().click()
+  await page.getByTitle('赞', { exact: true }).last().click()
   await expect(page.getByRole('button', { name: '取消赞' })).toHaveText('1')
 })

@@ -40,7 +40,7 @@ test('a like or a comment that failed is told as such, and the typed text stays'
     'POST /api/moments/like': refused(404, { error: '没了' }),
     'POST /api/moments/comment': {},
   })
-  await tap('赞')
+  await tap('赞 0')
   await tap('评论')
   await page.get('textarea').setValue('你好')
   await tap('发送')
@@ -74,4 +74,9 @@ test("one character's view shows its window only, also through an outage", async
   service.answer({ 'GET /api/moments/feed': offline })
   await wait(39_000)
   expect(shown()).toBe(1)
+})
+
+test('no number of visitors is shown until one has arrived', async () => {
+  const { page } = await open([])
+  expect(page.get('[title="谁看过你的朋友圈"]').text()).toBe('访客')
 })

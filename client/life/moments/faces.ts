@@ -83,7 +83,9 @@ export function likersLine(likes: string[], agents: MomentsAgent[]) {
 
 export function visitorFace({ who, name, avatar }: MomentVisitor, agents: MomentsAgent[]) {
   const agent = findAgent(agents, who)
-  const isServed = who && who !== USER && (!avatar || avatar.startsWith('/api/skills/'))
+  // A character known to have only an emoji isn't asked for a picture
+  const mayHavePicture = avatar ? avatar.startsWith('/api/skills/') : !agent || agent.avatar
+  const isServed = who && who !== USER && mayHavePicture
   const picture = isServed ? `/api/moments/avatar/${encodeURIComponent(who)}` : avatar || agent?.avatar
   return characterFace(agent?.name || name || who, picture, agent?.emoji)
 }

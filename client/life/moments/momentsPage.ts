@@ -2,7 +2,6 @@ import { computed, type InjectionKey, onMounted, provide, ref, shallowRef, watch
 import { useRoute, useRouter } from 'vue-router'
 import { type MomentPost, type MomentVisitor, USER } from '../../../contract/moments.ts'
 import { injected } from '../../kit/injected.ts'
-import { useLayer } from '../../kit/ui/layers.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { openImagePreview } from '../../shell/notices/notices.ts'
@@ -32,7 +31,8 @@ function createMomentsPage() {
   const profile = useProfile(agents, () => asked('agent'))
   const posts = usePosts(view, profile.refreshStatus)
   const { feed, detail } = posts
-  const visitors = shallowRef<MomentVisitor[]>([])
+  /** Undefined until they have been loaded once. */
+  const loadedVisitors = shallowRef<MomentVisitor[]>()
   const isVisitorsPageOpen = ref(false)
   const commentTarget = shallowRef<MomentCommentTarget>()
   let wasHandedOver = false
@@ -51,7 +51,7 @@ function createMomentsPage() {
     const fresh = await momentsClient
       .visitors(feed.filter.value === USER ? '' : feed.filter.value)
       .catch(passOver)
-    if (fresh && isLatest()) visitors.value = fresh
+    if (fresh && isLatest()) loadedVisitors.value = fresh
   }
 
   /** An empty author shows all posts. */
@@ -80,15 +80,6 @@ function createMomentsPage() {
     if (history.length > 1) router.back()
     else void router.push('/')
   }
-
-  // The back key closes the view on top before it leaves the page
-  useLayer(() => !wasHandedOver && Boolean(profile.id.value), closeProfile, null)
-  useLayer(
-    () => Boolean(detail.value),
-    () => posts.closeDetail(),
-    null,
-  )
-  useLayer(isVisitorsPageOpen, () => (isVisitorsPageOpen.value = false), null)
 
   const visit = useLatest()
   onMounted(async () => {
@@ -166,7 +157,8 @@ function createMomentsPage() {
     profile,
     posts,
     feed,
-    visitors,
+    visitors: computed(() => loadedVisitors.value ?? []),
+    visitorCount: computed(() => loadedVisitors.value?.length),
     isVisitorsPageOpen,
     openVisitors,
     commentTarget,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type MomentPost, momentPostOf, momentsVisibleDays } from '../../../contract/moments.ts'
-import { likersLine } from './faces.ts'
+import { likersLine, visitorFace } from './faces.ts'
 import { normalised, withLocalComment } from './posts.ts'
 import { dayLabel, postTimeLabel, visitTimeLabel } from './times.ts'
 
@@ -44,4 +44,12 @@ test('an answer to a reply goes under the comment that holds it', () => {
 
 test('more than three likers are counted', () => {
   expect(likersLine(['agent:a', 'b', 'c', 'd'], [{ agent_id: 'a', name: '小雨' }])).toBe('小雨、b、c 等 4 人')
+})
+
+test.each([
+  ['', [], '/api/moments/avatar/a'],
+  ['/api/skills/a/avatar', [], '/api/moments/avatar/a'],
+  ['', [{ agent_id: 'a', emoji: '🌾' }], ''],
+])('the picture of a visitor with the avatar "%s" among %j', (avatar, agents, picture) => {
+  expect(visitorFace({ who: 'a', name: '', avatar, ts: '' }, agents).picture).toBe(picture)
 })

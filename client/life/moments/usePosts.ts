@@ -74,7 +74,7 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
       refreshStatus()
       later(ANSWER_MS, () => view.slug.value || reload())
     }
-    return write(send, toastFailure('评论失败'), 'comment')
+    return write(send, toastFailure('评论失败'), `comment ${id} ${text}`)
   }
 
   async function remove(id: string) {

@@ -1,6 +1,7 @@
-import { computed, type InjectionKey, inject, onMounted, provide, reactive, ref, watch } from 'vue'
+import { computed, type InjectionKey, onMounted, provide, reactive, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { LifeLetter } from '../../../contract/life.ts'
+import { injected } from '../../kit/injected.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { newDashboardView } from '../dashboard/dashboardView.ts'
 import { lifeClient } from '../lifeClient.ts'
@@ -96,4 +97,4 @@ export function provideLifePage(): LifePage {
   return page
 }
 
-export const useLifePage = () => inject(key) as LifePage
+export const useLifePage = () => injected(key)

@@ -122,6 +122,8 @@ export function lifeKeeper(service: Service) {
       ...told,
       // The record has no member for the reason of a pause, and a resume that can't be paid would look broken
       ...(lacksCredits && { _offline_narrative: '积分不足，生活已暂停，充值后可以继续。' }),
+      // The stored assets are the savings; the total that is shown includes the purse
+      wallet: { ...life.wallet, assets: life.wallet.assets + life.wallet.balance },
       log: { today: loggedBy(life, now()), history: life.log.history.toReversed() },
       life_enabled: true,
       life_paused: row.is_paused === 1,
