@@ -16,6 +16,7 @@ import { paidWork, type RequestBill } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
+import { bonds } from '../../store/characters/bonds.ts'
 import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { type StoredGame, textGameRecords } from '../../store/games/textGames.ts'
@@ -144,6 +145,7 @@ export function textGameRoutes(service: Service) {
       ended_at: now,
     })
     store.use(usage).count(account, 'game', now)
+    store.use(bonds).grow(account, character.key, 1, now) // Won or lost
     return { ...card, type: 'result', game, won, points, spent }
   }
 
