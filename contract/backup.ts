@@ -36,19 +36,21 @@ export interface CloudBackup {
 
 export interface CloudList {
   success: boolean
+  error: string
   /** The newest first. */
   items: CloudBackup[]
   hasBackup: boolean
 }
 
 export function cloudListOf(reply: unknown): CloudList {
-  const { success, items, latest } = recordOf(reply)
+  const { success, error, items, latest } = recordOf(reply)
   const all = listOf(items, (item) => ({
     date: textOf(recordOf(item).date),
     key: textOf(recordOf(item).key),
   }))
   return {
     success: Boolean(success),
+    error: textOf(error),
     items: success ? all : [],
     hasBackup: all.length > 0 || Boolean(latest),
   }

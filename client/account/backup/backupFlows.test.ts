@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { protectedStorage } from '../../kit/protectedStorage.ts'
 import { readBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question } from '../../shell/notices/notices.ts'
+import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
 import { fakeService, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
 import { deleteAccount } from '../security/deleteAccount.ts'
@@ -49,6 +50,28 @@ test('the device never holds a password that the cloud does not know', async () 
     false,
     '',
   ])
+})
+
+test.each([
+  [{ success: true, items: [] }, '云端暂无备份'],
+  [refused(500, { error: '服务器错误' }), '❌ 服务器错误'],
+])('a restore without a list of backups says why: %j', async (list, message) => {
+  fakeService({ 'GET /api/backup/cloud-list': list })
+  const { backup } = (await open()).state
+  await answering(backup.restore(), true)
+  expect(backup.message.value).toBe(message)
+})
+
+test('after a restore the device blocks the characters that the service blocks', async () => {
+  vi.spyOn(location, 'reload').mockImplementation(() => {})
+  setBlocked('阿舟', true)
+  fakeService({
+    'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
+    'POST /api/backup/cloud-restore': { success: true, blocked: ['顾砚'] },
+    'POST /api/backup/reload-after-restore': { success: true },
+  })
+  await answering((await open()).state.backup.restore(), true)
+  expect(['顾砚', '阿舟'].map(isBlocked)).toEqual([true, false])
 })
 
 test('private chats leave the device only when the service has cleared its own', async () => {

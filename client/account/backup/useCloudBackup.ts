@@ -148,7 +148,9 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   async function restore() {
     if (isBusy.value || !(await askConfirm(...texts.askRestore))) return
     await whileBusy('正在从云端取回…', '恢复失败', async () => {
-      if (!(await backupClient.list()).hasBackup) return tell({ message: texts.noBackup })
+      const { success, error, hasBackup } = await backupClient.list()
+      // A list that failed must not make anybody believe that their backups are gone
+      if (!hasBackup) return tell({ message: success ? texts.noBackup : `❌ ${error || '恢复失败'}` })
       const backup = snapshotChoices.value.find(({ value }) => value === chosen.value)
       let reply = await backupClient.restore('', backup)
       if (reply.needsPassword) {

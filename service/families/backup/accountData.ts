@@ -5,11 +5,13 @@ import * as v from 'valibot'
 import { endLogin, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
 import { backupCloud } from '../../outside/backupCloud.ts'
+import { forgetTexts } from '../../outside/outbox.ts'
 import { seedOfficialCharacter } from '../../seeds/characters.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
 import { erasure } from '../../store/archive/erasure.ts'
 import { incomingFolder } from '../../store/archive/restoration.ts'
+import { chatTables, longTables } from '../../store/archive/tableRules.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { localTime } from '../../store/localTime.ts'
 import { conversations } from '../chat/conversations.ts'
@@ -48,14 +50,19 @@ export function accountData(service: Service) {
     return c.json({ ok: true, personas, messages, blocked })
   })
 
-  /** One page reads a failure from `error`, another from `failed`. */
-  function erased(account: number, text: string, work: () => object) {
+  /** Replies that are still being written were paid for. */
+  function withdrawReplies(account: number) {
+    for (const character of store.use(characters).list(account)) conversations(service).withdraw(character)
+  }
+
+  /** `tables` are emptied first, as far as they are long. One page reads a failure from `error`, another from `failed`. */
+  async function erased(account: number, tables: string[], text: string, finish: () => object) {
     try {
+      withdrawReplies(account)
+      await erase.emptyLongTables(account, tables)
       const outcome = store.transaction(() => {
-        // Replies that are still being written were paid for
-        for (const character of store.use(characters).list(account))
-          conversations(service).withdraw(character)
-        return work()
+        withdrawReplies(account) // Another may have begun meanwhile
+        return finish()
       })
       return Response.json({ ok: true, failed: [], ...outcome })
     } catch (failure) {
@@ -64,14 +71,17 @@ export function accountData(service: Service) {
     }
   }
 
-  routes.delete('/clear-all', loggedIn, inTurn, (c) =>
-    erased(c.get('account'), '清除失败，聊天记录未改动', () => ({
-      cleared: erase.clearChats(c.get('account')),
-    })),
-  )
+  routes.delete('/clear-all', loggedIn, inTurn, (c) => {
+    const account = c.get('account')
+    const cleared = erase.talkedTo(account)
+    return erased(account, chatTables, '清除失败，请重试', () => {
+      erase.clearChats(account)
+      return { cleared }
+    })
+  })
 
   routes.delete('/reset', loggedIn, inTurn, (c) =>
-    erased(c.get('account'), '重置失败，数据未改动', () => {
+    erased(c.get('account'), longTables, '重置失败，请重试', () => {
       erase.reset(c.get('account'))
       seedOfficialCharacter(service, c.get('account'))
       return {}
@@ -80,6 +90,7 @@ export function accountData(service: Service) {
 
   routes.post('/wipe-local', loggedIn, inTurn, async (c) => {
     await checkedBody(c, Confirmed)
+    await erase.emptyLongTables(c.get('account'))
     erase.wipe(c.get('account'))
     return c.json({ ok: true, message: '本机数据已清除' })
   })
@@ -90,6 +101,9 @@ export function accountData(service: Service) {
     // The cloud first: should that fail, there is still an account with which to try again
     await backupCloud(service, account).removeAll()
     await rm(incomingFolder(store, account), { recursive: true, force: true })
+    await erase.emptyLongTables(account)
+    const { phone, email } = store.use(accounts).byId(account) ?? {}
+    forgetTexts(service, [phone ?? [], email ?? []].flat())
     store.use(accounts).remove(account)
     roleFiles(service).forgetAccount(account)
     store.emptyLog()

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openService } from '../../openService.ts'
+import { sendText } from '../../outside/outbox.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import type { TablePart } from '../../store/archive/parts.ts'
 import { bonds } from '../../store/characters/bonds.ts'
@@ -351,6 +352,7 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
   expect([user.balance(), (await user.call('/api/user/credits/ledger')).log]).toEqual([490, []])
   expect([neighbours(), user.all('select * from star_wallet')]).toEqual(before)
 
+  for (const to of ['13800000001', '13800000002']) sendText(user.service, to, '验证码')
   expect(await user.call('/api/user/delete-account', {})).toMatchObject({ status: 400 })
   expect(await user.call('/api/user/delete-account', { confirm: true })).toMatchObject({
     ok: true,
@@ -363,6 +365,7 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
   ])
   const folder = dirname(user.store.files)
   expect(existsSync(join(user.store.files, 'accounts', String(user.account)))).toBe(false)
+  expect(readFileSync(join(folder, 'outbox.log'), 'utf8').match(/138\d+/g)).toEqual(['13800000002'])
   for (const name of ['service.sqlite', 'service.sqlite-wal'])
     expect(readFileSync(join(folder, name)).includes('最后的秘密')).toBe(false)
 })

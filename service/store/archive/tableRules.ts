@@ -40,8 +40,17 @@ export const settingTables = ['app_settings', 'default_tier', 'memory_pause', 'p
 /** What clearing the chat histories empties, with all that cascades from it. */
 export const chatTables = ['chat_message', 'chat_turn']
 
-/** The files that go with them: what the user sent in a chat. */
+/** The files that go with the chats: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
+
+/** Tables that grow with every turn, and that nothing references. A deletion empties them in batches first. */
+export const longTables = [
+  'chat_archive_page',
+  'chat_message',
+  'credit_entry',
+  'story_checkpoint',
+  'story_turn',
+]
 
 /** Voice messages in a messenger stay on this device, like the messenger's chats. */
 export const deviceFilePurposes = ['messenger-voice']

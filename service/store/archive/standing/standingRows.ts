@@ -42,13 +42,17 @@ export function readStandingRows(store: Store, account: number) {
       const key = portableKeys[parent]
       return key ? `(select ${key} from ${parent} where id = own."${column}") as "${column}"` : `"${column}"`
     })
-    // The ledger is read in the order of its lines, other numbered rows in that of their ids
-    const [walk, order] =
-      name === 'credit_entry' ? ['', 'order by line'] : identity ? ['not indexed', 'order by id'] : ['', '']
+    // Each in the order of an index, since a sort couldn't be interrupted
+    const rows =
+      name === 'credit_entry'
+        ? 'where account_id = ?1 order by line'
+        : identity
+          ? `not indexed where ${ofAccount} order by id`
+          : `where ${ofAccount} and ${only}`
     return {
       table: name,
       columns: carried,
-      sql: `select ${values.join()} from "${name}" own ${walk} where ${ofAccount} and ${only} ${order}`,
+      sql: `select ${values.join()} from "${name}" own ${rows}`,
     }
   })
   return readRows(store, account, queries)

@@ -11,7 +11,7 @@ export interface StandingRule {
   growing?: string[]
   /** For a row that both sides have: whether the other device's replaces the one here as a whole. */
   isFurther?: (theirs: Row, ours: Row) => boolean
-  /** An SQL condition for the rows that travel. */
+  /** An SQL condition for the rows that travel; not for a table with `identity`. */
   only?: string
   leftOut?: string[]
   /** Columns that hold the account's id as text. */
