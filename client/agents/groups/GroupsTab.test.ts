@@ -98,6 +98,12 @@ test.each([
     ['我:嗨!', '阿岚:半句'],
     '网络异常，AI 回复失败',
   ],
+  [
+    'a stream cut before its first event',
+    () => dataLines([], { isCut: true }),
+    ['我:嗨!'],
+    '网络异常，AI 回复失败',
+  ],
   ['no network', offline, ['我:嗨!'], '网络异常，AI 回复失败'],
   ['a refusal', refused(403, { error: '积分不足' }), ['我:嗨!'], '积分不足'],
   [
@@ -118,6 +124,32 @@ test.each([
   await send('嗨')
   expect([lines(), toasts()]).toEqual([list, [word]])
   expect(page.find('.thinking').exists()).toBe(false)
+})
+
+test('a typed @ offers the members without taking the focus, and the tag clears the mention', async () => {
+  const { page, wait, tap, send, requests } = await openGroup()
+  const box = page.get('textarea')
+  box.element.focus()
+  await box.setValue('@')
+  await wait()
+  expect(page.text()).toContain('选择要@的成员')
+  expect(document.activeElement).toBe(box.element)
+  await tap('白露')
+  await page.get('.bar .mention').trigger('click')
+  await send('嗨')
+  expect(requests()).toMatchObject([{ mentionedAgentId: null }])
+})
+
+test('memories that could not be loaded are not shown as none', async () => {
+  const { service, page, tap, wait } = await openGroup()
+  service.answer({ 'GET */agent_memory': refused(500, {}) })
+  await tap('更多')
+  await vi.dynamicImportSettled()
+  await wait()
+  await tap('角色记忆')
+  await wait(30_000)
+  expect(page.text()).toContain('记忆加载失败')
+  expect(page.text()).not.toMatch(/暂无记忆|0 条/)
 })
 
 test('of two failed messages the tapped one is asked again', async () => {

@@ -72,10 +72,11 @@ function createGroupPage(page: AgentPageState) {
   resumeLastGroup()
   void refreshCredits()
   onMounted(applyGroupDeepLinks)
-  // Coming back to this address, or reloading it, must open the group and not ask for another new one
+  // Coming back to this address, or reloading it, must show the group that was open and not follow the old link again
   watch(state.currentId, (group) => {
-    const { newGroup, ...query } = route.query
-    if (newGroup && group) void router.replace({ query: { ...query, group } })
+    const { newGroup, editGroup, ...query } = route.query
+    const isLinkStale = newGroup || editGroup || (query.group && query.group !== group)
+    if (isLinkStale && group) void router.replace({ query: { ...query, group } })
   })
   page.onSwitchTab((tab) => {
     state.panel.value = undefined

@@ -29,7 +29,7 @@ function useBackgrounds() {
 /** The no-split switches, by group: a reply is cut as its own group wants it, whichever is open by then. */
 function useNoSplit() {
   const switches = reactive(new Map<string, boolean>())
-  const isUnsplit = (id = '') => switches.get(id) ?? false
+  const groupNoSplit = (id = '') => switches.get(id) ?? false
   let toggles = 0
 
   async function loadGroupNoSplit(id: string) {
@@ -39,7 +39,7 @@ function useNoSplit() {
   }
 
   function toggleGroupNoSplit(id: string) {
-    const isOn = !isUnsplit(id)
+    const isOn = !groupNoSplit(id)
     toggles++
     switches.set(id, isOn)
     changeSettings((settings) => ({
@@ -48,7 +48,7 @@ function useNoSplit() {
     })).catch((failure) => console.warn('save zq nosplit failed', failure))
   }
 
-  return { isUnsplit, loadGroupNoSplit, toggleGroupNoSplit }
+  return { groupNoSplit, loadGroupNoSplit, toggleGroupNoSplit }
 }
 
 /** What the group tab holds for as long as the agents page is open. */
@@ -76,12 +76,17 @@ export function createGroupState() {
     },
     { flush: 'sync' },
   )
+
+  /** The talk settings are read from the group's record; only the no-split switch is kept by the service. */
+  function restoreGroupSettings(group: GroupChat | undefined) {
+    isStripShown.value = true
+    if (group) void noSplit.loadGroupNoSplit(group.id)
+  }
   watch(
     [currentGroup, () => currentGroup.value?.messages.length ?? 0],
     ([group, count], [before, countBefore]) => {
-      if (group !== before) isStripShown.value = true
+      if (group !== before) restoreGroupSettings(group)
       else if (count > countBefore) isStripShown.value = false
-      if (group && group !== before) void noSplit.loadGroupNoSplit(group.id)
     },
   )
 
@@ -110,11 +115,10 @@ export function createGroupState() {
     return { release, end }
   }
 
-  /** Members have written into a group. A reader who has scrolled back is left there. */
+  /** Members have written into a group, or a piece of a reply has come. */
   function showRows(groupId: string, finished: GroupMessage[]) {
     if (groupId !== currentId.value) return
-    if (finished.length === 0) return // The window follows a growing bubble by itself
-    view.scrollToLatest()
+    scrollToNewestMessage()
     for (const listener of replyListeners) listener(finished)
   }
 
@@ -130,6 +134,7 @@ export function createGroupState() {
     currentGroup,
     isListShown,
     isStripShown,
+    showDisclaimer: computed(() => Boolean(currentGroup.value?._showDisclaimer)),
     panel,
     /** The group whose name is being written; without `id` a new one. */
     nameSheet: ref<{ id?: string; name: string }>(),

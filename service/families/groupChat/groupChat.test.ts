@@ -115,6 +115,11 @@ test('every member remembers what was said, until it is taken back or cleared', 
   ])
 })
 
+test('a deleted member has nothing to forget, which is no failure', async () => {
+  const forgotten = await group().call('/api/groupchat/agent_memory/remove', { agent_id: 'gone', text: '嗨' })
+  expect(forgotten).toMatchObject({ success: true })
+})
+
 test('after a pause another member than the last speaks up, for free', async () => {
   const { call, balance } = group()
   const tick = (lastActivity: number) =>

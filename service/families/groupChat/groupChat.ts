@@ -14,10 +14,11 @@ export function groupChat(service: Service) {
   const reply = groupReplies(service)
   const speakUp = autonomousTalk(service)
   const memory = agentMemory(service)
+  const records = service.store.use(characters)
   const routes = new Hono<{ Variables: { account: number } }>()
 
-  function memberOf(c: Context, id = checkedQuery(c, AskedMember).agentId) {
-    const member = service.store.use(characters).findCharacter(c.get('account'), id)
+  function memberOf(c: Context) {
+    const member = records.findCharacter(c.get('account'), checkedQuery(c, AskedMember).agentId)
     if (!member) throw new Refusal(404, '没有这个角色')
     return member
   }
@@ -37,7 +38,9 @@ export function groupChat(service: Service) {
   })
   routes.post('/agent_memory/remove', loggedIn, async (c) => {
     const { agent_id, text, assistant_text } = await checkedBody(c, MemoryRemovalRequest)
-    memory.remove(memberOf(c, agent_id), text, assistant_text)
+    // A group keeps the ids of deleted agents, which have nothing left to forget
+    const member = records.findCharacter(c.get('account'), agent_id)
+    if (member) memory.remove(member, text, assistant_text)
     return c.json({ success: true })
   })
 

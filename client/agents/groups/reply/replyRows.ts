@@ -7,7 +7,7 @@ import { splitReplyIntoBubbles } from './replyText.ts'
  * The rows that one stream has in its group: a thinking row, then a growing bubble, then finished bubbles. Streams that
  * overlap, or outlive the page, never touch each other's rows.
  */
-export function replyRows(groupId: string, isAnswerToMention: boolean) {
+export function replyRows(groupId: string, replyAnswersMention: boolean) {
   let speaker = { agentId: '', name: '' }
   let thinking: GroupMessage | undefined
   let growing: GroupMessage | undefined
@@ -40,7 +40,7 @@ export function replyRows(groupId: string, isAnswerToMention: boolean) {
       replace(undefined, thinking)
     },
 
-    removeThinkingRow() {
+    removeThinkingRows() {
       if (thinking) replace(thinking)
       thinking = undefined
     },
@@ -56,14 +56,14 @@ export function replyRows(groupId: string, isAnswerToMention: boolean) {
     },
 
     /** Turns the growing bubble into the bubbles of the whole text, and gives them. */
-    finishAgentReply(text: string, isUnsplit: boolean): GroupMessage[] {
-      const bubbles = (text ? splitReplyIntoBubbles(text, isUnsplit) : []).map((bubble) =>
+    finishAgentReply(text: string, groupNoSplit: boolean): GroupMessage[] {
+      const bubbles = (text ? splitReplyIntoBubbles(text, groupNoSplit) : []).map((bubble) =>
         newMessage({
           type: 'agent',
           ...speaker,
           agentName: speaker.name,
           text: bubble,
-          _mentionOnly: isAnswerToMention,
+          _mentionOnly: replyAnswersMention,
         }),
       )
       const withSong = bubbles.find((bubble) => bubble.text.includes('[music:'))

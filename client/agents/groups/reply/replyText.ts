@@ -24,8 +24,8 @@ function masked(text: string) {
 }
 
 /** Cuts a finished reply at the ends of its sentences, and joins the short ones again. */
-export function splitReplyIntoBubbles(text: string, isUnsplit = false): string[] {
-  if (isUnsplit) return [text]
+export function splitReplyIntoBubbles(text: string, groupNoSplit = false): string[] {
+  if (groupNoSplit) return [text]
   const ends = Array.from(masked(text).matchAll(/[。！？?!]/g), ({ index }) => index + 1)
   const pieces = [0, ...ends].map((from, place) => text.slice(from, ends[place]).trim()).filter(Boolean)
   const bubbles: string[] = []

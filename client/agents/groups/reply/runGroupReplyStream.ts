@@ -20,7 +20,7 @@ import { imagesIn } from './replyText.ts'
 export interface StreamOwner {
   /** The user's message that gets the retry mark when the reply fails; a card or a join notice has none. */
   answered?: GroupMessage
-  isUnsplit: () => boolean
+  groupNoSplit: () => boolean
   /** The list has changed; `finished` are the bubbles that are new and final. */
   onRows: (finished: GroupMessage[]) => void
   /** The reply is over for the user, though more events may follow. */
@@ -45,7 +45,7 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   let hasFailed = false
 
   function finish(text: string) {
-    owner.onRows(rows.finishAgentReply(text, owner.isUnsplit()))
+    owner.onRows(rows.finishAgentReply(text, owner.groupNoSplit()))
   }
 
   /** What has arrived of an answer that ends without its `agent_done` stays as a finished bubble. */
@@ -55,16 +55,20 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
 
   function stop() {
     keepLeftover()
-    rows.removeThinkingRow()
+    rows.removeThinkingRows()
     owner.onIdle()
+  }
+
+  function markLastSendFailed() {
+    if (answered) answered._sendFailed = true
+    saveGroups()
   }
 
   function fail(text: string, isRetryable = true) {
     stop()
     if (hasFailed) return
     hasFailed = true
-    if (answered && isRetryable) answered._sendFailed = true
-    saveGroups()
+    if (isRetryable) markLastSendFailed()
     showToast(text, 'error')
   }
 
@@ -86,6 +90,7 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
         return finish(text)
       }
       case 'safety_intervention':
+        hasAnswer = true
         stop()
         return owner.onSafety(event)
       case 'error':
@@ -111,7 +116,7 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
       return fail(optionalText(refusal.error) ?? failedText)
     }
     const isComplete = await readDataLines(response.body, take).finally(() => handled)
-    if (!isComplete && rows.isUnfinished()) throw new Error('The stream was cut')
+    if (!isComplete && (rows.isUnfinished() || !hasAnswer)) throw new Error('The stream was cut')
     stop()
   } catch {
     if (reading.signal.aborted) return stop()

@@ -13,7 +13,7 @@ const LIVELY_PERIOD_MS = 15_000
 const QUIET_PERIOD_MS = 30_000
 
 /** The page's one timer that asks whether a member of the open group wants to speak up. */
-export function useAutonomousTalk({ currentGroup, replyBusy, beginRun, isUnsplit, showRows }: GroupState) {
+export function useAutonomousTalk({ currentGroup, replyBusy, beginRun, groupNoSplit, showRows }: GroupState) {
   let timer: ReturnType<typeof setInterval> | undefined
   let lastActivity = Date.now()
   let isClosed = false
@@ -23,7 +23,7 @@ export function useAutonomousTalk({ currentGroup, replyBusy, beginRun, isUnsplit
     const group = findGroup(groupId)
     if (!group || triggered !== true || !textOf(content)) return
     lastActivity = Date.now()
-    const bubbles = splitReplyIntoBubbles(textOf(content), isUnsplit(groupId)).map((text, place) =>
+    const bubbles = splitReplyIntoBubbles(textOf(content), groupNoSplit(groupId)).map((text, place) =>
       newMessage({
         type: 'agent',
         agentId: idOf(agentId),

@@ -27,18 +27,22 @@ export function useSending(state: GroupState) {
   const { currentGroup, draft, quote, mention, pendingImages } = state
   const { armAutonomousTimer, stopAutonomousTimer } = useAutonomousTalk(state)
 
+  function finishReplyStream(own: ReturnType<GroupState['beginRun']>) {
+    own.end()
+    armAutonomousTimer()
+  }
+
   async function run(group: GroupChat, request: GroupReplyRequest, answered?: GroupMessage) {
     const own = state.beginRun(group)
     stopAutonomousTimer()
     await runGroupReplyStream(request, {
       answered,
-      isUnsplit: () => state.isUnsplit(group.id),
+      groupNoSplit: () => state.groupNoSplit(group.id),
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
       onSafety: state.showSafetyOverlay,
     })
-    own.end()
-    armAutonomousTimer()
+    finishReplyStream(own)
   }
 
   /** Asks for the answers to one message of the group; the composer's mention goes with it. */

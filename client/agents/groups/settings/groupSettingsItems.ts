@@ -11,7 +11,7 @@ const numberIn = ({ target }: Event) => Number((target as HTMLInputElement).valu
 export function groupSettingsItems({
   currentGroup,
   panel,
-  isUnsplit,
+  groupNoSplit,
   toggleGroupNoSplit,
 }: GroupPage): MorePanelItem[] {
   const group = currentGroup.value
@@ -26,6 +26,7 @@ export function groupSettingsItems({
   const opens = (next: GroupPanel) => () => {
     panel.value = next
   }
+  const openMemberMemories = opens('memories')
 
   const activity: MorePanelItem = {
     key: 'talk',
@@ -62,11 +63,11 @@ export function groupSettingsItems({
     {
       label: '聊天不分段',
       type: 'switch',
-      checked: isUnsplit(group?.id),
+      checked: groupNoSplit(group?.id),
       sub: '开启后本群所有角色的回复都只在一条气泡里显示',
       onClick: () => group && toggleGroupNoSplit(group.id),
     },
-    { label: '角色记忆', type: 'link', onClick: opens('memories') },
+    { label: '角色记忆', type: 'link', onClick: openMemberMemories },
     {
       label: '自主发言',
       type: 'switch',

@@ -14,17 +14,19 @@ interface MemberMemories {
   name: string
   emoji: string
   memories: string[]
+  hasFailed: boolean
 }
 
 async function memoriesOf(group: GroupChat | undefined) {
   const entries: MemberMemories[] = []
   for (const { id, name, emoji } of group ? storedMembers(group) : []) {
-    const memories = await groupClient.memories(id).catch((): string[] => [])
+    const memories = await groupClient.memories(id).catch(() => undefined)
     entries.push({
       agentId: id,
       name,
       emoji: emoji || '🤖',
-      memories: memories.map((text) => text.slice(0, LONGEST_MEMORY)),
+      memories: (memories ?? []).map((text) => text.slice(0, LONGEST_MEMORY)),
+      hasFailed: !memories,
     })
   }
   return entries

@@ -55,6 +55,7 @@ function useVoiceInput(page: GroupPage) {
     maxSec: 30,
     silenceSec: 2,
     draft,
+    replacesDraft: true,
     sendsAfterAutoStop: true,
     sendSpoken(text) {
       const group = currentGroup.value
