@@ -1,8 +1,9 @@
 import { deviceStorage } from '../../kit/storage.ts'
+import { holdsDefault, markAsDefault } from '../../kit/storedDefaults.ts'
 import { launcherApps } from '../apps/launcherApps.ts'
 import { completeFolders, type Layout } from './folders.ts'
 import type { Rows } from './grid.ts'
-import { getLauncherState, setBlocks, setFolders } from './launcherStore.ts'
+import { getLauncherState, LAUNCHER_KEY, setBlocks, setFolders } from './launcherStore.ts'
 import { defaultLayout, migrateLayout } from './migrations.ts'
 import { blocksOf, type LauncherBlock } from './records.ts'
 
@@ -34,6 +35,7 @@ const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !devi
 
 /** The layout as last stored, in its newest form. What changed on the way is stored at once. */
 export function loadLayout(rows: Rows): Layout {
+  const isUnarranged = holdsDefault(LAUNCHER_KEY)
   const { blocks, folders: records } = getLauncherState()
   const stored = blocks.length > 0 ? blocks : blocksOf(deviceStorage.json(MIRROR))
   const folders = completeFolders(stored, records)
@@ -49,5 +51,6 @@ export function loadLayout(rows: Rows): Layout {
     hasCompactFirstPage: isDone(COMPACT_FIRST_PAGE),
   })
   if (JSON.stringify(migrated.map(recordOf)) !== JSON.stringify(stored)) saveLayout(migrated)
+  if (isUnarranged) markAsDefault(LAUNCHER_KEY)
   return { blocks: migrated, folders }
 }

@@ -1,6 +1,7 @@
 import type { BackupSnapshot } from '../../../contract/backup.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { holdsDefault } from '../../kit/storedDefaults.ts'
 
 export const backupAllowList = [
   'bubbleStyle',
@@ -69,8 +70,8 @@ export function importLocalSettings(snapshot: unknown, { overwrite = false } = {
   let written = 0
   for (const [key, value] of Object.entries(fieldsOf(snapshot) ?? {})) {
     if (!isAllowed(key)) continue
-    const local = deviceStorage.text(key)
-    const isFree = local === undefined || (isFilledWhenEmpty(key) && emptyTexts.includes(local))
+    const isFree =
+      holdsDefault(key) || (isFilledWhenEmpty(key) && emptyTexts.includes(deviceStorage.text(key) ?? ''))
     const text = typeof value === 'string' ? value : JSON.stringify(value)
     if ((overwrite || isFree) && deviceStorage.setText(key, text)) written++
   }
