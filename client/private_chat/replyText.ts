@@ -1,5 +1,4 @@
 import { replaceEnded } from '../conversation/chatkit/markup/markup.ts'
-import { parseMusicCard, withoutSongs } from '../conversation/chatkit/music/musicCard.ts'
 
 /** Text in full-width parentheses, or in ASCII ones unless it begins with a digit. */
 export const actionPattern = /（([^（）]+)）|\(([^\d()][^()]*)\)/g
@@ -53,9 +52,3 @@ export const visiblePendingText = (pending: string) =>
     .replace(/!?\[IMG:[^\]]*\]?/g, '')
     .replace(/\[IMG\][^。！？\n]*/g, '')
     .trim()
-
-/** A text for quotes and search results, where a song reads as its title and not as its tag. */
-export function withSongTitle(text: string): string {
-  const song = parseMusicCard(text)
-  return song ? `${withoutSongs(text)} 🎵 ${song.title}`.trim() : text
-}

@@ -152,6 +152,19 @@ test('memories that could not be loaded are not shown as none', async () => {
   expect(page.text()).not.toMatch(/暂无记忆|0 条/)
 })
 
+test('a message sent while the agents could not be loaded is marked, and its retry loads them', async () => {
+  const { service, send, page, wait } = await openGroup()
+  agentStore.reset()
+  service.answer({ 'GET /api/agent/profile/list': refused(500, {}) })
+  await send('嗨')
+  await wait(30_000)
+  expect(lines()).toEqual(['我:嗨!'])
+  service.answer({ 'GET /api/agent/profile/list': { agents } })
+  await page.get('.failed').trigger('click')
+  await wait(300)
+  expect(lines()).toEqual(['我:嗨', '阿岚:在'])
+})
+
 test('of two failed messages the tapped one is asked again', async () => {
   const failed = { _sendFailed: true }
   const { page, wait, requests } = await openGroup({ messages: [user('一', failed), user('二', failed)] })

@@ -1,5 +1,5 @@
+import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import type { DisplayRow } from '../list/displayRows.ts'
-import { withSongTitle } from '../replyText.ts'
 
 const MOST_MATCHES = 40
 

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../kit/clipboard.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
@@ -6,7 +7,6 @@ import type { Action } from '../../kit/ui/actions.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import { privateChatClient } from '../privateChatClient.ts'
-import { withSongTitle } from '../replyText.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const RECALL_MS = 120_000

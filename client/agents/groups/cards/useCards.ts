@@ -11,6 +11,7 @@ import {
 } from '../../../conversation/chatkit/coins/starCard.ts'
 import { type GiftSent, groupGiftText } from '../../../conversation/chatkit/gifts/giftCard.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
+import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { showPageNotice } from '../../pageNotice.ts'
@@ -62,7 +63,9 @@ export function useCards(page: GroupPage) {
         transferPrompt(owner(), name, sent),
       )
     } else {
-      const rp = groupRedPacketCard(sent, group.memberIds)
+      // The share of a deleted agent would be lost
+      const members = group.memberIds.filter((id) => !agentStore.loaded || storedAgent(id))
+      const rp = groupRedPacketCard(sent, members)
       addCard(group, { text: groupStarCardText(sent), redpacket: true, rp }, redPacketPrompt(owner(), sent))
     }
   }

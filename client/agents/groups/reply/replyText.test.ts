@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitReplyIntoBubbles } from './replyText.ts'
+import { quotedWords, splitReplyIntoBubbles } from './replyText.ts'
 
 const sentence = `${'长'.repeat(29)}。`
 const picture = `![img](/api/image/${'a'.repeat(50)}?x=1)`
@@ -16,4 +16,8 @@ test.each([
 ])('%s is cut at sentences, never inside markup', (text, bubbles) => {
   expect(splitReplyIntoBubbles(text)).toEqual(bubbles)
   expect(splitReplyIntoBubbles(text, true)).toEqual([text])
+})
+
+test('a quote names pictures and songs', () => {
+  expect(quotedWords(`看${picture}[music:雨停之前|旧车站|/a.mp3|]`)).toBe('看[图片] 🎵 雨停之前')
 })

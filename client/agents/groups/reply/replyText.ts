@@ -1,5 +1,6 @@
 import { replaceEnded } from '../../../conversation/chatkit/markup/markup.ts'
 import { safeImageUrl } from '../../../conversation/chatkit/markup/markupRules.ts'
+import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 
 const LONGEST_BUBBLE = 50
 const musicTag = /\[music:[^[\]]*\]/g
@@ -36,3 +37,7 @@ export function splitReplyIntoBubbles(text: string, groupNoSplit = false): strin
   }
   return bubbles.length ? bubbles : [text]
 }
+
+/** A quoted text as one line of words: pictures and songs are named, not spelled out as markup. */
+export const quotedWords = (text: string) =>
+  replaceEnded(withSongTitle(text), markdownImage, ')', () => '[图片]')

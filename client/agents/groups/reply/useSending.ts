@@ -5,7 +5,9 @@ import {
   isMemoryTipDone,
   memoryTipVisible,
 } from '../../../conversation/chatkit/memory/memoryTip.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
+import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { type GroupChat, type GroupMessage, newMessage } from '../groupRecord.ts'
 import type { GroupState } from '../groupState.ts'
 import { appendMessages, saveGroups } from '../groupStore.ts'
@@ -47,11 +49,23 @@ export function useSending(state: GroupState) {
 
   /** Asks for the answers to one message of the group; the composer's mention goes with it. */
   function streamGroupReply(group: GroupChat, message: GroupMessage) {
-    if (storedMembers(group).length === 0) return
+    if (storedMembers(group).length === 0) {
+      if (!agentStore.loaded && group.memberIds.length) void replyWhenLoaded(group, message)
+      return
+    }
     const isOpen = group === currentGroup.value
     const request = replyRequestOf(group, message, (isOpen && mention.value) || null)
     if (isOpen) mention.value = undefined
     void run(group, request, message.type === 'user' ? message : undefined)
+  }
+
+  /** The members are unknown while the list of agents is late or has failed; they are not deleted. */
+  async function replyWhenLoaded(group: GroupChat, message: GroupMessage) {
+    await agentStore.findAgent(group.memberIds[0] ?? '')
+    if (agentStore.loaded) return streamGroupReply(group, message)
+    if (message.type === 'user') message._sendFailed = true
+    saveGroups()
+    showToast('网络异常，AI 回复失败', 'error')
   }
 
   function addMessage(group: GroupChat, message: GroupMessage) {

@@ -30,3 +30,9 @@ export function withoutSongs(text: string): string {
     .replace(link, '')
     .trim()
 }
+
+/** A text for quotes and search results, where a song reads as its title and not as its tag. */
+export function withSongTitle(text: string): string {
+  const song = parseMusicCard(text)
+  return song ? `${withoutSongs(text)} 🎵 ${song.title}`.trim() : text
+}
