@@ -35,7 +35,7 @@ test('the developer console stores a model behind its gate, and never shows the 
   }
   await page.goto('/#/developer')
   await unlock()
-  await page.getByRole('button', { name: '添加第一个模型' }).click()
+  await expect(page.getByLabel('模型 ID').first()).toHaveValue('deepseek-v4-flash')
   await page.getByLabel('服务商').selectOption('zhipu')
   await page.getByLabel('API Key').first().fill('sk-secret')
   await page.getByRole('button', { name: /保存模型配置/ }).click()

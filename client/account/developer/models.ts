@@ -1,9 +1,10 @@
+import { defaultModelEntry } from '../../../contract/defaultModel.ts'
 import { type ModelEntry, storedKeyMark } from '../../../contract/settings.ts'
 
 /** What is needed to call a model. */
 export type ModelAccess = Pick<ModelEntry, 'model_id' | 'api_key' | 'base_url'>
 
-export const SENSENOVA_URL = 'https://token.sensenova.cn/v1'
+export const SENSENOVA_URL = defaultModelEntry.base_url
 export const IMAGE_PROVIDER_URL = 'https://dashscope.aliyuncs.com/compatible-mode/v1'
 
 export const providers = [
@@ -13,8 +14,6 @@ export const providers = [
   { value: 'custom', label: '自定义' },
 ]
 
-const sensenova = { model_id: 'deepseek-v4-flash', name: '商汤 DeepSeek-V4-Flash', base_url: SENSENOVA_URL }
-
 export const providerPresets: Record<string, Partial<ModelEntry>> = {
   zhipu: {
     model_id: 'glm-4-flash',
@@ -22,17 +21,7 @@ export const providerPresets: Record<string, Partial<ModelEntry>> = {
     base_url: 'https://open.bigmodel.cn/api/paas/v4',
   },
   openai: { model_id: 'gpt-4o-mini', name: 'OpenAI GPT-4o-mini', base_url: 'https://api.openai.com/v1' },
-  sensenova,
-}
-
-const limits = { context_length: 128000, max_output: 16000, temperature: 0.7 }
-
-export const defaultModelEntry: ModelEntry = {
-  id: 'model-sensenova-default',
-  provider: 'sensenova',
-  api_key: '',
-  ...sensenova,
-  ...limits,
+  sensenova: { model_id: defaultModelEntry.model_id, name: defaultModelEntry.name, base_url: SENSENOVA_URL },
 }
 
 export const newModelEntry = (): ModelEntry => ({
@@ -42,10 +31,9 @@ export const newModelEntry = (): ModelEntry => ({
   model_id: '',
   api_key: '',
   base_url: '',
-  ...limits,
+  context_length: 128000,
+  max_output: 16000,
+  temperature: 0.7,
 })
-
-export const isDefaultModel = ({ base_url, model_id }: ModelAccess) =>
-  base_url === defaultModelEntry.base_url && model_id === defaultModelEntry.model_id
 
 export const hasStoredKey = ({ api_key }: ModelAccess) => api_key === storedKeyMark

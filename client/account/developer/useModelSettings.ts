@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
+import { defaultModelEntry, isDefaultModel } from '../../../contract/defaultModel.ts'
 import type { ModelEntry } from '../../../contract/settings.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { type AppSettings, changeSettings, readSettings } from '../../shell/settings.ts'
 import { reasonOf } from './developerClient.ts'
-import { defaultModelEntry, IMAGE_PROVIDER_URL, isDefaultModel, newModelEntry } from './models.ts'
+import { IMAGE_PROVIDER_URL, newModelEntry } from './models.ts'
 import { useNote } from './useNote.ts'
 
 const SAVED_MS = 2000

@@ -57,7 +57,7 @@ export function useSupplement(report = accountReports) {
     }
   }
 
-  async function merge() {
+  async function submitSupplement() {
     if (!canMerge.value) return
     isAnalysing.value = true
     try {
@@ -72,5 +72,5 @@ export function useSupplement(report = accountReports) {
     }
   }
 
-  return { form, isAnalysing, result, canMerge, addFiles, readSupplementFiles, merge }
+  return { form, isAnalysing, result, canMerge, addFiles, readSupplementFiles, submitSupplement }
 }

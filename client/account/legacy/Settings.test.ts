@@ -60,7 +60,7 @@ test('only text files are read, and only the status "ok" counts as a merge', asy
   const { state } = await mountComposable(() => useSupplement(supplementReports))
   state.form.slug = 'lin'
   await state.readSupplementFiles([new File(['x'], 'a.pdf'), new File(['爱喝茶'], 'b.TXT')])
-  await state.merge()
+  await state.submitSupplement()
   expect(state.form.fileNames).toBe('b.TXT')
   expect(service.bodies('POST */supplement')).toEqual([{ content: '--- 来自文件: b.TXT ---\n爱喝茶' }])
   expect(alerts).toEqual(['补充失败: 未知错误'])

@@ -35,13 +35,13 @@ const passwordOrCode = { password: true, placeholder: '备份密码 / 恢复码'
 export const cloudBackupTexts: CloudBackupTexts = {
   askUpgrade: [
     '开通云备份会员版（50 积分 · 永久买断）：每日自动备份、不限次数、永久保留。\n\n当前价格为永久优惠价，后续可能调整。确定开通吗？',
-    { icon: '👑', title: '开通会员版' },
+    { icon: '👑', title: '开通会员版', plainText: '开通云备份会员版（50积分永久）？' },
   ],
   upgraded: ['✅ 会员版已开通（永久）'],
   upgradeFailed: (reason) => [`❌ ${reason}`, 'error'],
   askPaidBackup: [
     '积分版手动备份将消耗 10 积分（不限次数，永久保留）。\n\n确定备份吗？',
-    { icon: '📦', title: '积分版手动备份' },
+    { icon: '📦', title: '积分版手动备份', plainText: '积分版手动备份将消耗10积分（不限次数），确定？' },
   ],
   packing: '正在打包并上传（聊天/记忆/进度/设置；首次全量，之后只传变化）…',
   askFirstPassword: [
@@ -63,7 +63,7 @@ export const cloudBackupTexts: CloudBackupTexts = {
   tellRecovery: () => showToast('🔑 恢复码已生成，请到「加密备份」区截图保存'),
   askRestore: [
     '从云端恢复采用「合并」：\n· 聊天记录并集（本地较新的保留）\n· 进度类取较新\n· 设置本地优先\n不会清空你现在的新聊天。确定恢复吗？',
-    { icon: '☁️', title: '合并恢复' },
+    { icon: '☁️', title: '合并恢复', plainText: '从云端合并恢复（不会清空本地较新的数据），确定？' },
   ],
   noBackup: '❌ 云端暂无备份',
   askRestorePassword: (text) => [
@@ -102,7 +102,7 @@ export const backupPasswordTexts: BackupPasswordTexts = {
   ],
   showRecovery: (code) => [
     `已开启加密备份 🔐\n\n请立即保存以下恢复码（建议截图）：\n${code}\n\n· 密码和恢复码仅你本人知晓，我们服务器不存储\n· 换设备恢复时需输入密码或恢复码\n· 若两者都丢失，云端数据将无法找回（免责说明：本功能加密由你自主保管密钥，请自行妥善保存）`,
-    { icon: '🔑', title: '保存好你的恢复码' },
+    { icon: '🔑', title: '保存好你的恢复码', plainText: `已开启加密备份。恢复码（请截图保存）：${code}` },
   ],
   enabled: ['✅ 已开启加密备份，请保存恢复码'],
   enableFailed: (error) => (error ? `❌ 开启失败：${error}` : '❌ 开启失败'),

@@ -49,3 +49,22 @@ test.each([
   expect(dialog.emitted('update:open')).toEqual(updates)
   dialog.unmount()
 })
+
+test('a ranked dialog stays on top of what opens later, and takes the back key', async () => {
+  const [high, low, plain] = [3, 1, 0].map((rank) =>
+    mount(Dialog, { props: { open: true, rank }, attrs: { id: `rank-${rank}` } }),
+  )
+  await nextTick()
+  await nextTick()
+  const depthOf = (rank: number) =>
+    Number(document.getElementById(`rank-${rank}`)?.style.getPropertyValue('--depth'))
+  expect(depthOf(3)).toBeGreaterThan(depthOf(1))
+  expect(depthOf(1)).toBeGreaterThan(depthOf(0))
+
+  closeTopLayer()
+  expect([high, low, plain].map((dialog) => dialog?.emitted('update:open'))).toEqual([
+    [[false]],
+    undefined,
+    undefined,
+  ])
+})

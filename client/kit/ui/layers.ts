@@ -4,8 +4,13 @@ interface Layer {
   close: () => void
   element: () => HTMLElement | null
   depth: number
+  rank: number
 }
 
+/** Ranked layers begin at this depth, which ordinary ones never reach. */
+const RANKED_DEPTH = 20
+
+/** From the bottom to the top. */
 const open: Layer[] = []
 
 /** The element that layers are drawn in: above every screen, inside the phone-wide frame. */
@@ -18,7 +23,7 @@ export function layerRoot(): HTMLElement {
   return made
 }
 
-/** Closes the layer that was opened last. False when none is open, so that a back key goes on to the screen. */
+/** Closes the top layer. False when none is open, so that a back key goes on to the screen. */
 export function closeTopLayer(): boolean {
   const top = open.at(-1)
   top?.close()
@@ -56,13 +61,15 @@ document.addEventListener('keydown', (event) => {
 /**
  * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus stays in it and afterwards
  * goes back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
+ * A layer with a `rank` (1 to 8) lies above all those with a lower one or none, whenever they open.
  */
 export function useLayer(
   isOpen: MaybeRefOrGetter<boolean>,
   close: () => void,
   element: MaybeRefOrGetter<HTMLElement | null>,
+  rank = 0,
 ): Readonly<Ref<number>> {
-  const layer: Layer = { close, element: () => toValue(element), depth: 0 }
+  const layer: Layer = { close, element: () => toValue(element), depth: 0, rank }
   const depth = ref(0)
   let before: Element | null = null
 
@@ -79,11 +86,14 @@ export function useLayer(
       if (!now) return leave()
       if (open.includes(layer)) return
       before = document.activeElement
-      layer.depth = (open.at(-1)?.depth ?? -1) + 1
+      const under = open.filter((other) => other.rank <= rank)
+      layer.depth = rank ? RANKED_DEPTH + rank : (under.at(-1)?.depth ?? -1) + 1
       depth.value = layer.depth
-      open.push(layer)
+      open.splice(under.length, 0, layer)
       // A layer that is open from its beginning is drawn only after this
-      void nextTick().then(() => open.includes(layer) && focusInto(toValue(element)))
+      void nextTick().then(
+        () => open.includes(layer) && open.at(-1)?.rank === rank && focusInto(toValue(element)),
+      )
     },
     { immediate: true, flush: 'post' },
   )

@@ -20,6 +20,8 @@ export interface ConfirmOptions {
   cancel?: string
   /** Saying yes destroys something. */
   danger?: boolean
+  /** A shorter text for the platform's plain dialog, should that have to ask. */
+  plainText?: string
 }
 
 export interface PromptOptions extends ConfirmOptions {
@@ -59,6 +61,7 @@ export const question = reactive({
   icon: '',
   title: '',
   text: '',
+  plainText: '',
   buttons: buttonsOf({}),
   answer: (_yes: boolean) => {},
 })
@@ -72,6 +75,7 @@ export function askConfirm(text: string, options: ConfirmOptions = {}): Promise<
       icon: options.icon || '❓',
       title: options.title || '确认操作',
       text,
+      plainText: options.plainText ?? text,
       buttons: buttonsOf(options),
       answer(yes: boolean) {
         question.show = false

@@ -2,6 +2,7 @@ import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
 import { chatcardNotice, watchChatcard } from './chatcard.ts'
 import { entry, question } from './notices.ts'
+import { PlainQuestions } from './plainQuestions.ts'
 import Toasts from './Toasts.vue'
 
 export default {
@@ -9,7 +10,8 @@ export default {
   overlays: [
     lazyOverlay(
       'questions',
-      () => import('./Questions.vue'),
+      // The dialogs can't be fetched while the service is down, and logging out must work even then
+      () => import('./Questions.vue').catch(() => PlainQuestions),
       () => question.show || entry.show,
     ),
     { name: 'toasts', view: Toasts },

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { defaultModelEntry } from '../../../contract/defaultModel.ts'
 import { storedKeyMark } from '../../../contract/settings.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { developerLogin, testService } from '../../testService.ts'
@@ -103,4 +104,22 @@ test('a refused trial tells the reason, and the diagnostics keep it', async () =
   vi.unstubAllGlobals()
   expect([success, error]).toEqual([false, expect.stringContaining('密钥')])
   expect((await ask('/api/diagnostics/llm-metrics?last=20')).text).toContain(error)
+})
+
+test('the default model is on offer from the start, and answers only once it has a key', async () => {
+  const { browser, logIn, store } = testService()
+  const login = logIn()
+  const ask = browser(login)
+  const records = store.use(appSettings)
+  const { models } = await ask('/api/settings')
+  expect(models).toEqual([defaultModelEntry])
+
+  expect(await ask('/api/settings', { models, theme: 'dark' })).toMatchObject({ success: true })
+  expect(records.read(login.account).models).toEqual([])
+
+  await ask('/api/developer/login', developerLogin)
+  await ask('/api/settings', { models: [defaultModelEntry, model] })
+  expect(records.activeModel(login.account)?.id).toBe(model.id)
+  await ask('/api/settings', { models: [{ ...defaultModelEntry, api_key: 'sk-own' }, model] })
+  expect(records.activeModel(login.account)?.id).toBe(defaultModelEntry.id)
 })

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { defaultModelEntry } from '../../../contract/defaultModel.ts'
 import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
@@ -40,7 +41,11 @@ export function settings(service: Service) {
 
   // The chat offers drawing only when the record says so, and the process's picture model serves every account
   const defaults: AppSettings = service.settings.models.picture ? { wan_model: { enabled: true } } : {}
-  const shown = (stored: AppSettings) => ({ ...defaults, ...withoutKeys(stored) })
+  const shown = (stored: AppSettings) => ({
+    ...defaults,
+    ...withoutKeys(stored),
+    ...(!stored.models?.length && { models: [defaultModelEntry] }),
+  })
   routes.get('/', (c) => c.json(shown(records.read(c.get('account')))))
 
   routes.post('/', async (c) => {
@@ -50,6 +55,8 @@ export function settings(service: Service) {
     const before = shown(stored)
     if (modelFields.some((field) => field in record && !isDeepStrictEqual(record[field], before[field])))
       gate.assertUnlocked(c)
+    // The default model is only on offer: posted back untouched, it is no choice of the user's
+    if (!stored.models?.length && isDeepStrictEqual(record.models, before.models)) delete record.models
     // Leaving the models out is no way to remove them
     const { models, active_model_id, vision_model, wan_model } = stored
     records.write(account, {

@@ -1,3 +1,4 @@
+import { isDefaultModel } from '../../../contract/defaultModel.ts'
 import type { AppSettings, ModelEntry } from '../../../contract/settings.ts'
 import type { Store } from '../store.ts'
 
@@ -17,10 +18,11 @@ export function appSettings(store: Store) {
   return {
     read,
     write: (account: number, record: AppSettings) => void write.run(account, JSON.stringify(record)),
-    /** The chat model in use; undefined while none is configured. */
+    /** The chat model in use; undefined while none is configured. The default model counts only once it has a key. */
     activeModel(account: number): ModelEntry | undefined {
       const { models = [], active_model_id } = read(account)
-      const model = models.find(({ id }) => id === active_model_id) ?? models[0]
+      const configured = models.filter((model) => model.api_key || !isDefaultModel(model))
+      const model = configured.find(({ id }) => id === active_model_id) ?? configured[0]
       return model?.base_url && model.model_id ? model : undefined
     },
   }
