@@ -62,3 +62,11 @@ test('the notice goes and the list comes when the service answers again', async 
   await page.getByRole('button', { name: '点这里刷新' }).click()
   await expect(page.getByText('没能加载')).toHaveCount(0)
 })
+
+test('a start whose files got lost goes on by itself when they come', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.route('**/assets/frame-*.js', (route) => route.abort(), { times: 1 })
+  await page.goto('/#/policy/disclaimer')
+  await expect(page.getByText('页面加载失败，请稍后重试')).toBeVisible()
+  await expect(page.getByRole('article')).toBeVisible({ timeout: 15_000 })
+})

@@ -41,8 +41,7 @@ export function useChatHeader(chat: ChatState) {
     const { picture, glyph } = avatarOf(slug, character.avatar)
     chatInfo.value = {
       ...chatInfo.value,
-      name: character.name,
-      remark: remark.value,
+      name: remark.value || character.name,
       slug,
       type: 'rerev',
       avatar: glyph,
@@ -54,13 +53,13 @@ export function useChatHeader(chat: ChatState) {
   }
   // Until the name is loaded, the previous character's name and tools must not show
   if (chatInfo.value.slug !== slug) fillHeader()
-  else chatInfo.value.remark = remark.value
+  else if (remark.value) chatInfo.value.name = remark.value
   watch(
     () => character.name && { ...character },
     (known) => known && fillHeader(),
   )
-  watch(remark, (changed) => {
-    if (chatInfo.value.slug === slug) chatInfo.value.remark = changed
+  watch(remark, () => {
+    if (chatInfo.value.slug === slug) fillHeader()
   })
   watch(chat.isTyping, (typing) => {
     if (chatInfo.value.slug === slug) chatInfo.value.typing = typing

@@ -1,7 +1,14 @@
 // Runs before the first paint: a page begins as the client looked last, until the theme has decided between day and night.
+// A page in a frame looks like what surrounds it.
 try {
-  const last = localStorage.getItem('theme_lastMode')
-  if (last) document.documentElement.dataset.first = last
+  const { dataset } = document.documentElement
+  if (window.frameElement) {
+    dataset.framed = ''
+    dataset.first = getComputedStyle(window.frameElement).colorScheme === 'dark' ? 'night' : 'day'
+  } else {
+    const last = localStorage.getItem('theme_lastMode')
+    if (last) dataset.first = last
+  }
 } catch {
   // Without storage it follows the system
 }

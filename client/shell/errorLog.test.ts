@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeService, offline } from '../testing/fakeService.ts'
-import { clearErrors, exportDiagnostics, getErrors, installGlobalHandlers, recordError } from './errorLog.ts'
+import { exportDiagnostics } from './diagnostics.ts'
+import { clearErrors, getErrors, installGlobalHandlers, recordError } from './errorLog.ts'
 
 afterEach(() => vi.restoreAllMocks())
 

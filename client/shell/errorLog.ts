@@ -1,4 +1,3 @@
-import { copyText } from '../kit/clipboard.ts'
 import { deviceStorage } from '../kit/storage.ts'
 
 export interface ErrorLogRecord {
@@ -89,30 +88,4 @@ export function watchLastError() {
     window.__lastJSError = textOf(event.message || event.error || event)
     console.error('GLOBAL ERR EVENT:', window.__lastJSError)
   })
-}
-
-async function reportFrom(path: string): Promise<unknown> {
-  const response = await fetch(path)
-  return response.ok ? response.json() : null
-}
-
-/** Everything that helps to find a fault, as text for the clipboard. */
-export async function exportDiagnostics(): Promise<{ ok: true; copied: boolean; text: string }> {
-  const [backendErrors, metrics] = await Promise.all([
-    reportFrom('/api/diagnostics/errors').catch((failure) => ({ error: textOf(failure) })),
-    reportFrom('/api/diagnostics/llm-metrics?last=20').catch(() => null),
-  ])
-  const text = JSON.stringify(
-    {
-      exported_at: new Date().toISOString(),
-      app: window.__APP_VERSION__ ?? '',
-      ua: navigator.userAgent,
-      frontend_errors: getErrors(),
-      backend_errors: backendErrors,
-      llm_cache: (metrics as { text?: string } | null)?.text || '（暂无模型调用记录）',
-    },
-    null,
-    2,
-  )
-  return { ok: true, copied: await copyText(text), text }
 }

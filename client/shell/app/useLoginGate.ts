@@ -1,7 +1,8 @@
 import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
 import { tabStorage } from '../../kit/storage.ts'
+import { sleep } from '../../kit/time.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
-import { showToast } from '../notices/notices.ts'
+import { closeNotices, showToast } from '../notices/notices.ts'
 import { requestJson } from '../requests/authFetch.ts'
 import { clearAuthKeys } from '../requests/loginTokens.ts'
 import type { Session } from '../steps.ts'
@@ -10,6 +11,7 @@ import {
   loadStartupData,
   refreshCredits,
   reloadCredits,
+  restoreBalance,
   setLoginState,
   userStore,
 } from '../stores/userStore.ts'
@@ -17,6 +19,7 @@ import { findStoredLogin } from './storedLogin.ts'
 
 const REASON_KEY = 'rerev_login_reason'
 const LONGEST_LOADING_MS = 3000
+const RETRY_LOADING_MS = 3000
 
 /** Decides between loading screen, login page and application. */
 export function useLoginGate() {
@@ -27,15 +30,18 @@ export function useLoginGate() {
   const signedIn = shallowRef<typeof import('./signedIn.ts')>()
   const app = getCurrentInstance()?.appContext.app
 
+  /** Tries until it works: the loading screen stands meanwhile and offers no other way on. */
   async function loadSignedIn() {
-    if (signedIn.value) return
-    try {
-      const loaded = await import('./signedIn.ts')
-      if (app) loaded.attachRouter(app)
-      signedIn.value = loaded
-    } catch (failure) {
-      console.error(failure)
-      showToast('页面加载失败，请稍后重试', 'error')
+    while (!signedIn.value) {
+      try {
+        const loaded = await import('./signedIn.ts')
+        if (app && !signedIn.value) loaded.attachRouter(app)
+        signedIn.value = loaded
+      } catch (failure) {
+        console.error(failure)
+        showToast('页面加载失败，请稍后重试', 'error')
+        await sleep(RETRY_LOADING_MS)
+      }
     }
   }
 
@@ -70,6 +76,7 @@ export function useLoginGate() {
     const { token, name, avatarUrl } = found
     const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
     Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
+    restoreBalance()
     void start({ token, phone, username, isRestored: true })
     // A slow service doesn't block the start: each screen shows its own loading state
     setTimeout(() => {
@@ -91,6 +98,7 @@ export function useLoginGate() {
   function endLogin(event: Event) {
     const { reason: why } = ((event as CustomEvent).detail ?? {}) as { reason?: string }
     Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '', credits: 0 })
+    closeNotices()
     askForLogin(why || 'expired')
     showToast('登录已过期，请重新登录', 'error')
   }

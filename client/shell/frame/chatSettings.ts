@@ -80,6 +80,12 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
 }
 
 /** A favourite as the home screen draws it: a picture when there is one, else an emoji or letter. */
-export function favouriteOf({ name, avatar = '', avatarImage = '', emoji }: ChatInfo) {
-  return { name, avatar, avatarImage, emoji: emoji || avatar || firstCharacter(name) || '👤' }
+export function favouriteOf({ name, slug, avatar = '', avatarImage, emoji }: ChatInfo) {
+  const isUploaded = avatar === '__img__'
+  return {
+    name,
+    avatar,
+    avatarImage: avatarImage || (isUploaded ? `/api/skills/${encodeURIComponent(slug)}/avatar` : ''),
+    emoji: emoji || (isUploaded ? '' : avatar) || firstCharacter(name) || '👤',
+  }
 }

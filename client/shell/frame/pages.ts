@@ -182,10 +182,10 @@ const titles = new Map([
 ])
 
 export function pageTitle({ path, query }: Page, chat: ChatInfo): string {
-  if (path === '/voice-square') return query.studio ? '声音化妆间' : '声音广场'
+  if (path === '/voice-square') return 'studio' in query ? '声音化妆间' : '声音广场'
   if (path === '/life' && query.full) return String(query.full)
   // Only on the chat route: `chatInfo` outlives the chat and may still say "typing"
-  if (isChatPage(path)) return chat.typing ? '正在输入…' : chat.remark || chat.name || '聊天'
+  if (isChatPage(path)) return chat.typing ? '正在输入…' : chat.name || '聊天'
   if (path === '/diary-letters') return query.tab === 'letters' ? '信件' : '日记'
   if (path.startsWith('/album')) return '相册'
   if (isStoryPage(path)) return '故事'

@@ -41,10 +41,10 @@ function createLoginPage(done: (login: LoggedIn) => void) {
   })
 
   /** Switching forms clears the code and the error, since both belong to one form. */
-  function turn() {
+  function turn({ keepsCode = false } = {}) {
     message.value = ''
     notice.value = ''
-    form.code = ''
+    if (!keepsCode) form.code = ''
     Object.assign(errors, { nickname: '', phone: '', email: '', password: '', repeated: '' })
   }
 

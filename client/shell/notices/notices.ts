@@ -130,6 +130,13 @@ export function openImagePreview(address: string) {
   previewPicture.value = safeAddress(address, 'picture') ?? ''
 }
 
+/** When the login ends, open questions count as refused: the screens that asked them are gone. */
+export function closeNotices() {
+  question.answer(false)
+  entry.answer(null)
+  previewPicture.value = ''
+}
+
 declare global {
   interface Window {
     showToast: typeof showToast

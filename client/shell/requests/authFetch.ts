@@ -1,5 +1,6 @@
 import { showToast } from '../notices/notices.ts'
 import { authHeaders, endRefusedLogin, readAuthToken, refreshAuthToken } from './loginTokens.ts'
+import { noteRead } from './noteRead.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 import { isWrite, writeKey } from './writeKeys.ts'
 
@@ -111,6 +112,7 @@ export async function authFetch(
     } catch (failure) {
       if (init.signal?.aborted) throw failure
       const isLate = controller.signal.aborted
+      if (isLate) noteRead(url, init, true) // To the global guard this looks like a caller that lost interest
       if (isLast) {
         say(isLate ? '请求超时，请检查网络' : '请求失败，请稍后重试', 'error')
         throw failure

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { failedLoads } from '../../kit/failedLoads.ts'
 import { logIn } from '../testLogin.ts'
-import { guarded } from './fetchGuard.ts'
+import { requestJson } from './authFetch.ts'
+import { globalFetchPatch } from './fetchGuard.ts'
 
 const expired = vi.fn<() => void>()
 beforeEach(() => {
@@ -24,7 +25,7 @@ const silent = (_input: unknown, init?: RequestInit) =>
 test('without a signal of its own a request ends after 25 s, with one it waits', async () => {
   const ended: string[] = []
   const own = new AbortController()
-  const send = guarded(silent)
+  const send = globalFetchPatch(silent)
   send('/api/skills').catch(() => ended.push('guarded'))
   send('/api/skills', { signal: own.signal }).catch(() => ended.push('own'))
   await vi.advanceTimersByTimeAsync(24_999)
@@ -42,7 +43,7 @@ test.each([
   { url: '/api/server/login', headers: undefined, ends: false },
 ])('a 401 from $url with $headers: the login ends: $ends', async ({ url, headers, ends }) => {
   logIn()
-  const response = await guarded(async () => new Response('', { status: 401 }))(url, { headers })
+  const response = await globalFetchPatch(async () => new Response('', { status: 401 }))(url, { headers })
   expect(response.status).toBe(401)
   expect(expired).toHaveBeenCalledTimes(ends ? 1 : 0)
 })
@@ -50,7 +51,7 @@ test.each([
 test('a second tap after a lost answer repeats the same write; after an answer it is a new one', async () => {
   const keys: (string | null)[] = []
   const outcomes = [false, true, true]
-  const send = guarded(async (_input, init) => {
+  const send = globalFetchPatch(async (_input, init) => {
     keys.push(new Headers(init?.headers).get('Idempotency-Key'))
     if (!outcomes.shift()) throw new TypeError('Failed to fetch')
     return new Response('{}')
@@ -66,7 +67,7 @@ test('a second tap after a lost answer repeats the same write; after an answer i
 
 test('on, off and on again are three wishes, though the first got no answer', async () => {
   const keys: (string | null)[] = []
-  const send = guarded(async (_input, init) => {
+  const send = globalFetchPatch(async (_input, init) => {
     keys.push(new Headers(init?.headers).get('Idempotency-Key'))
     if (keys.length === 1) throw new TypeError('Failed to fetch')
     return new Response('{}')
@@ -77,4 +78,14 @@ test('on, off and on again are three wishes, though the first got no answer', as
   await set(false)
   await set(true)
   expect(new Set(keys).size).toBe(3)
+})
+
+test('a read that runs out of time counts as not loaded, one that its screen withdrew does not', async () => {
+  vi.stubGlobal('fetch', globalFetchPatch(silent))
+  const leaving = new AbortController()
+  requestJson('/api/moments/feed', { signal: leaving.signal }).catch(() => {})
+  requestJson('/api/skills').catch(() => {})
+  leaving.abort()
+  await vi.advanceTimersByTimeAsync(48_000)
+  expect([...failedLoads]).toEqual(['/api/skills'])
 })

@@ -1,5 +1,5 @@
-import { failedLoads } from '../../kit/failedLoads.ts'
 import { endRefusedLogin, readAuthToken } from './loginTokens.ts'
+import { noteRead } from './noteRead.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 import { forgetUnanswered, isWrite, rememberUnanswered, writeKey } from './writeKeys.ts'
 
@@ -16,19 +16,11 @@ function withWriteKey(url: string, init: RequestInit) {
   return { init: { ...init, headers }, key }
 }
 
-/** Remembers whether the service could answer a read. A failed write is reported by the screen that sent it. */
-function noteRead(url: string, init: RequestInit, hasFailed: boolean) {
-  if (isWrite(init) || !isLocalService(url)) return
-  const { pathname } = new URL(url)
-  if (hasFailed) failedLoads.add(pathname)
-  else failedLoads.delete(pathname)
-}
-
 /**
  * The request function of the whole page. The head of an answer has to come within 25 s, unless the caller brings an
  * abort signal of its own; a 401 that the sender doesn't handle itself ends the login.
  */
-export function guarded(platformFetch: typeof fetch): typeof fetch {
+export function globalFetchPatch(platformFetch: typeof fetch): typeof fetch {
   return async (input, options = {}) => {
     const request = input instanceof Request ? input : undefined
     const url = request?.url ?? new URL(input as string | URL, location.href).href
@@ -46,7 +38,8 @@ export function guarded(platformFetch: typeof fetch): typeof fetch {
       return response
     } catch (failure) {
       if (key) rememberUnanswered(url, options, key)
-      if (!options.signal?.aborted) noteRead(url, init, true)
+      const isWithdrawn = options.signal?.aborted && options.signal.reason?.name !== 'TimeoutError'
+      if (!isWithdrawn) noteRead(url, init, true)
       throw failure
     } finally {
       clearTimeout(timer)
@@ -55,5 +48,5 @@ export function guarded(platformFetch: typeof fetch): typeof fetch {
 }
 
 export function installFetchGuard() {
-  window.fetch = guarded(window.fetch.bind(window))
+  window.fetch = globalFetchPatch(window.fetch.bind(window))
 }

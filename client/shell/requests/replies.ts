@@ -1,5 +1,15 @@
 import { type Fields, fieldsOf, oneOf, recordOf } from '../../../contract/fields.ts'
 
+/** The fields by which a reply of the service says how it went. Each endpoint uses one of the four flags, or none. */
+interface ReplyEnvelope {
+  success?: unknown
+  ok?: unknown
+  status?: unknown
+  code?: unknown
+  error?: unknown
+  message?: unknown
+}
+
 export type Judged = { done: true } | { done: false; text: string }
 
 const wordsOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
@@ -10,7 +20,7 @@ const wordsOf = (value: unknown) => (typeof value === 'string' && value.trim() ?
  */
 export function judgeReply(reply: unknown, fallback: string): Judged {
   if (typeof reply !== 'object' || reply === null) return { done: false, text: fallback }
-  const { success, ok, status, code, error, message } = reply as Record<string, unknown>
+  const { success, ok, status, code, error, message }: ReplyEnvelope = reply
   const flag = success ?? ok
   const isDone =
     flag !== undefined

@@ -8,7 +8,7 @@ declare global {
 }
 
 /** A read may last 90 s. A stream that is silent for longer, or breaks, ends for its reader like any other. */
-function watch(reader: ReadableStreamDefaultReader, stat: { open: number; idleCancel: number }) {
+function streamIdleWatchdog(reader: ReadableStreamDefaultReader, stat: { open: number; idleCancel: number }) {
   const read = reader.read.bind(reader)
   const cancel = reader.cancel.bind(reader)
   const end = { done: true, value: undefined } as const
@@ -56,7 +56,7 @@ export function installStreamWatchdog() {
     const reader = platformReader.call(this, options)
     if (reader instanceof ReadableStreamDefaultReader) {
       stat.open++
-      watch(reader, stat)
+      streamIdleWatchdog(reader, stat)
     }
     return reader
   } as typeof prototype.getReader

@@ -20,9 +20,8 @@ export interface ChatTools {
 
 /** The open chat as the shell shows it. */
 export interface ChatInfo {
+  /** As the user knows the character: by a remark, where there is one. */
   name: string
-  /** The user's private name for the character; the title shows it in place of the name. */
-  remark?: string
   /** A skill character's slug, or an agent's id. */
   slug: string
   type?: 'rerev' | 'agent'

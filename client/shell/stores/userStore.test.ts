@@ -4,10 +4,12 @@ import { fakeService } from '../../testing/fakeService.ts'
 import { cacheGet, cachePut } from './answerCache.ts'
 import {
   forgetUser,
+  hasBalance,
   loadStartupData,
   loadUserModels,
   refreshCredits,
   reloadCredits,
+  restoreBalance,
   setLoginState,
   userAvatarUrl,
   userStore,
@@ -112,4 +114,17 @@ test('a picture is asked for only when there is one', () => {
     expect(userAvatarUrl(avatar)).toMatch(/^\/api\/user\/avatar\?t=\d+$/)
   }
   for (const avatar of ['', '🐱', 'javascript:alert(1)']) expect(userAvatarUrl(avatar)).toBe('')
+})
+
+test.each([
+  { stored: 42, known: true, cached: 42 },
+  { stored: undefined, known: false, cached: null },
+])('a start without the service invents no balance (last: $stored)', async ({ stored, known, cached }) => {
+  userStore.token = `start with ${stored}`
+  if (stored) deviceStorage.setStamped('zq_credits_balance', stored, Date.now() - 86_400_000)
+  fakeService({ '/api/user/credits': () => Response.json({}, { status: 500 }) })
+  restoreBalance()
+  expect(await refreshCredits()).toBe(stored ?? 0)
+  expect(hasBalance.value).toBe(known)
+  expect(cacheGet('credits_balance')).toBe(cached)
 })

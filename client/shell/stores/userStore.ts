@@ -1,9 +1,9 @@
-import { reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
 import { authHeaders } from '../requests/loginTokens.ts'
-import { cachedFetch, cachePut, cacheRemove } from './answerCache.ts'
+import { cachedFetch, cacheGet, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */
 export type LanguageModel = Record<string, unknown>
@@ -21,6 +21,16 @@ interface UserRecord {
   token: string
 }
 
+/** What the device keeps of the profile, for screens that draw before the service has answered. */
+export interface ProfileCache {
+  nickname: string
+  /** What the user logs in with. */
+  phone: string
+  saved_at: number
+  name?: string
+  avatar?: string
+}
+
 const nobody = (): UserRecord => ({
   loggedIn: false,
   username: '',
@@ -34,6 +44,27 @@ const nobody = (): UserRecord => ({
 
 /** Who is logged in. */
 export const userStore = reactive(nobody())
+
+/** The login for which a balance was read. */
+const balanceOwner = ref<string>()
+
+/** False while `credits` is only the 0 that the store begins with. */
+export const hasBalance = computed(() => userStore.credits !== 0 || balanceOwner.value === userStore.token)
+
+function takeBalance(credits: number | null) {
+  if (credits === null) return
+  userStore.credits = credits
+  balanceOwner.value = userStore.token
+}
+
+/** At a start the last known balance stands, however old, until the service tells a newer one. */
+export function restoreBalance() {
+  const last = cacheGet('credits_balance', Infinity)
+  if (typeof last === 'number') takeBalance(last)
+}
+
+const cacheProfile = (profile: Omit<ProfileCache, 'saved_at'>) =>
+  cachePut('user_profile', { ...profile, saved_at: Date.now() })
 
 /** Clears everything for the next user. An expired login clears less, since the same user usually returns. */
 export const forgetUser = () => void Object.assign(userStore, nobody())
@@ -54,7 +85,7 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
   userStore.phone = name
   if (name && !isPhoneNumber(name)) {
     userStore.username = name
-    if (loggedIn) cachePut('user_profile', { nickname: name, phone: name, saved_at: Date.now() })
+    if (loggedIn) cacheProfile({ nickname: name, phone: name })
   }
   if (avatarUrl) userStore.avatarUrl = avatarUrl
 
@@ -96,13 +127,13 @@ function takeStartupData(reply: Record<string, unknown>, onDevice: Record<string
     const phone = trimmedText(profile.phone)
     userStore.username = name
     if (phone) userStore.phone = phone
-    cachePut('user_profile', { nickname: name, name, phone, avatar, saved_at: Date.now() })
+    cacheProfile({ nickname: name, name, phone, avatar })
   } else if (loginName && !isPhoneNumber(loginName)) {
     userStore.username = loginName
   }
 
   if (typeof reply.credits === 'number' && !reply.error) {
-    userStore.credits = reply.credits
+    takeBalance(reply.credits)
     cachePut('credits_balance', reply.credits)
   }
 }
@@ -118,10 +149,7 @@ async function readLocalProfile() {
 
 /** The balance, at most half a minute old; a newer one follows by itself. Called after every charge. */
 export async function refreshCredits(): Promise<number> {
-  const take = (credits: number) => {
-    userStore.credits = credits
-  }
-  take(await cachedFetch('credits_balance', fetchCredits, 30_000, take))
+  takeBalance(await cachedFetch('credits_balance', fetchCredits, 30_000, takeBalance))
   return userStore.credits
 }
 
@@ -131,18 +159,19 @@ export function reloadCredits(): Promise<number> {
   return refreshCredits()
 }
 
-async function fetchCredits(): Promise<number> {
+/** After a failure the balance known so far; null when there is none, so that no 0 is cached in its place. */
+async function fetchCredits(): Promise<number | null> {
   const asker = userStore.token
   try {
     const response = await authFetch('/api/user/credits', { headers: authHeaders() }, { silent: true })
     const reply = recordOf(await response.json())
     const isRefused = !response.ok || reply.success === false
     // A balance that comes after somebody else has logged in isn't theirs
-    if (isRefused || asker !== userStore.token) return userStore.credits
-    return Number(reply.credits) || 0
+    if (!isRefused && asker === userStore.token) return Number(reply.credits) || 0
   } catch {
-    return userStore.credits
+    // Treated like a refusal
   }
+  return hasBalance.value ? userStore.credits : null
 }
 
 export interface UserModels {
