@@ -16,6 +16,11 @@ test('widgets from the catalogue live on the desk, and a full page is not told a
     await catalogue.getByRole('button', { name: '5', exact: true }).click()
     await catalogue.getByText(`以 ${size} 添加到桌面`).click()
   }
+  await catalogue.getByText('迷你贪吃蛇').click()
+  await expect(catalogue.getByRole('dialog')).toBeVisible()
+  await page.evaluate('__rerevGoBack()')
+  await expect(catalogue.getByRole('dialog')).toBeHidden()
+
   await add('倒数日', '4×3')
   await expect(catalogue.getByText('已直接放置到桌面 · 第 5 页 · 4×3')).toBeVisible()
   await add('音乐频谱', '4×3')

@@ -9,6 +9,10 @@ import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourite
 export const stars = shallowRef<FavoriteEntry[]>([])
 export const isPickerOpen = ref(false)
 
+export function openFavouritePicker() {
+  isPickerOpen.value = true
+}
+
 export function reloadStars() {
   stars.value = favoritesStore.list()
 }

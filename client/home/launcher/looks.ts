@@ -1,4 +1,4 @@
-import { columnOf, rowOf, type Size } from './grid.ts'
+import { columnOf, rowOf, type Size } from './layout/grid.ts'
 
 const colourFunctions = /^(rgba?|hsla?|oklch|(repeating-)?(linear|radial|conic)-gradient)$/i
 

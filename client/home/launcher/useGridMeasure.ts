@@ -1,5 +1,5 @@
 import { onMounted, onScopeDispose, ref } from 'vue'
-import { FIRST_GRID_PAGE } from './grid.ts'
+import { FIRST_GRID_PAGE } from './layout/grid.ts'
 import type { Launcher } from './useLauncher.ts'
 
 const RESIZE_MS = 150

@@ -1,14 +1,14 @@
 import { computed, type InjectionKey, ref, shallowRef } from 'vue'
 import { injected } from '../../kit/injected.ts'
-import type { Drag, Scene } from './drag.ts'
-import type { Layout } from './folders.ts'
-import { measureGrid, pagesInUse, type Rows } from './grid.ts'
-import { loadLayout, saveFolders, saveLayout } from './layoutStorage.ts'
+import type { Drag, Scene } from './drag/drag.ts'
+import type { Layout } from './layout/folders.ts'
+import { measureGrid, pagesInUse, type Rows } from './layout/grid.ts'
+import { loadLayout, saveFolders, saveLayout } from './layout/layoutStorage.ts'
 import type { LauncherBlock } from './records.ts'
 
 /** The home pages as the user arranged them, and the one that is shown. Every change is stored at once. */
 export function useLauncher() {
-  const rows = shallowRef<Rows>({ first: 5, later: 6 })
+  const rows = shallowRef<Rows>({ rowsFirst: 5, rowsLater: 6 })
   const layout = shallowRef<Layout>(loadLayout(rows.value))
   /** Side of a cell in pixels, 0 until it is measured. */
   const cell = ref(0)
@@ -72,8 +72,8 @@ export function useLauncher() {
     const measure = measureGrid(width, height)
     if (!measure) return undefined
     cell.value = measure.cell
-    const { first, later } = measure.rows
-    if (first !== rows.value.first || later !== rows.value.later) rows.value = measure.rows
+    const { rowsFirst, rowsLater } = measure.rows
+    if (rowsFirst !== rows.value.rowsFirst || rowsLater !== rows.value.rowsLater) rows.value = measure.rows
     return measure
   }
 

@@ -1,11 +1,11 @@
+import { setBlocks } from './launcherStore.ts'
 import {
   addDesktopWidget,
   addGameIcon,
   type GameEntry,
   restoreDefaultIcons,
   type WidgetWish,
-} from './additions.ts'
-import { setBlocks } from './launcherStore.ts'
+} from './layout/additions.ts'
 import { blocksOf } from './records.ts'
 import type { Launcher } from './useLauncher.ts'
 

@@ -38,7 +38,7 @@ export function useRecentList() {
       const friends = await loadFriends()
       if (!friends) throw new Error('No list of characters')
       if (!agentStore.loaded) await loadAgents(true)
-      show(await Promise.all(friends.map(friendEntry).map(refineSkillTime)))
+      show(await refineSkillTimes(friends.map(friendEntry)))
     } catch (failure) {
       console.error('首页第一屏数据加载失败', failure)
       showKept()
@@ -51,8 +51,10 @@ export function useRecentList() {
   return { recentList, isReady, loadRecentList }
 }
 
+const refineSkillTimes = (entries: RoleEntry[]) => Promise.all(entries.map(withLastMessageTime))
+
 /** The list of characters says when one last changed; the conversation says when somebody last spoke. */
-async function refineSkillTime(entry: RoleEntry): Promise<RoleEntry> {
+async function withLastMessageTime(entry: RoleEntry): Promise<RoleEntry> {
   const hasSpoken = 'last_msg' in entry.raw && entry.raw.last_msg !== ''
   const at = hasSpoken ? await lastMessageTime(entry.id) : 0
   return at ? { ...entry, sortTime: at, timeText: formatListTime(at) } : entry

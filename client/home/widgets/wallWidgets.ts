@@ -40,4 +40,6 @@ const kindsByName = new Map([
   ['每日一句·好运签', 'quote'],
 ])
 
+export const widgetNameOf = (kind: string) => [...kindsByName].find(([, one]) => one === kind)?.[0]
+
 export const widgetKindOf = (name: string) => kindsByName.get(name) ?? 'quote'

@@ -33,14 +33,15 @@ export function snDir(game: SnakeGame, queued: Direction): SnakeGame {
   return game.state !== 'running' || isReverse ? game : { ...game, queued }
 }
 
+const snOver = (game: SnakeGame): SnakeGame => ({ ...game, state: 'over' })
+
 export function snTick(game: SnakeGame, random = Math.random): SnakeGame {
   const direction = game.queued
   const neck = game.snake.at(-1) ?? 0
   const x = (neck % SIDE) + moves[direction][0]
   const y = Math.floor(neck / SIDE) + moves[direction][1]
   const head = cellAt(x, y)
-  if (Math.min(x, y) < 0 || Math.max(x, y) >= SIDE || game.snake.includes(head))
-    return { ...game, state: 'over' }
+  if (Math.min(x, y) < 0 || Math.max(x, y) >= SIDE || game.snake.includes(head)) return snOver(game)
 
   const snake = [...game.snake, head]
   if (head !== game.apple) return { ...game, direction, snake: snake.slice(1) }

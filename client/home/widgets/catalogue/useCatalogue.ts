@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { useTimeout } from '../../../kit/useTimeout.ts'
-import { FIRST_GRID_PAGE } from '../../launcher/grid.ts'
+import { FIRST_GRID_PAGE } from '../../launcher/layout/grid.ts'
 import { type FunWidget, WIDS } from '../funWidgets.ts'
 import { host } from './bridge.ts'
 
@@ -18,10 +18,17 @@ export function useCatalogue() {
     })
   }
 
+  function openD(widget: FunWidget) {
+    opened.value = widget
+  }
+  function closeD() {
+    opened.value = undefined
+  }
+
   function addOne(size: string, page: number) {
     const bridge = host()
     const name = opened.value?.name
-    opened.value = undefined
+    closeD()
     if (!bridge?.pinWidget) bridge?.toast?.(`已选 ${size} · 第 ${page} 页`)
     else if (!bridge.pinWidget({ size, page: String(page), name }).ok) return
     added.value++
@@ -37,5 +44,5 @@ export function useCatalogue() {
     showTip('已一键恢复全部桌面组件与图标')
   }
 
-  return { opened, added, tip, addOne, restoreAll }
+  return { opened, added, tip, openD, closeD, addOne, restoreAll }
 }

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
-import { FIRST_GRID_PAGE, type Size } from '../../launcher/grid.ts'
 import { getLauncherState, LAUNCHER_KEY, resetLauncher, setBlocks } from '../../launcher/launcherStore.ts'
+import { FIRST_GRID_PAGE, type Size } from '../../launcher/layout/grid.ts'
 import { CLOCK_STYLE_KEY } from '../clockStyle.ts'
 import { deskWidgetDefaults } from '../deskWidgets.ts'
 import { PHOTO_PREFIX } from '../photoKey.ts'

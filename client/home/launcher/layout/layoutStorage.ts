@@ -1,0 +1,56 @@
+import { deviceStorage } from '../../../kit/storage.ts'
+import { holdsDefault, markAsDefault } from '../../../kit/storedDefaults.ts'
+import { launcherApps } from '../../apps/launcherApps.ts'
+import { getLauncherState, LAUNCHER_KEY, setBlocks, setFolders } from '../launcherStore.ts'
+import { blocksOf, type LauncherBlock } from '../records.ts'
+import { completeFolders, type Layout } from './folders.ts'
+import type { Rows } from './grid.ts'
+import { defaultLayout, migrateLayout } from './migrations.ts'
+
+const MIRROR = 'rerev_home_block_order_v1'
+const SECOND_LAYOUT = 'rerev_page2_b_layout_v2'
+const COMPACT_FIRST_PAGE = 'rerev_home_compact_v1'
+
+/** The stored form: members in a fixed order, empty ones left out. */
+function recordOf(block: LauncherBlock) {
+  const { id, page, type, appKey, gridIndex, widgetKey, w, h, route, label, icon, bg, _quickKey } = block
+  const folder = type === 'folder' ? { name: block.name, folderItems: block.folderItems } : {}
+  const members = { widgetKey, w, h, route, label, icon, bg, _quickKey }
+  const filled = Object.fromEntries(Object.entries(members).filter(([, value]) => value))
+  return { id, page, type, appKey: appKey || undefined, gridIndex, ...filled, ...folder } as LauncherBlock
+}
+
+/** Writes the blocks, and once more by themselves, for a start that finds the launcher record damaged. */
+export function saveLayout(blocks: LauncherBlock[]) {
+  const records = blocks.map(recordOf)
+  setBlocks(records)
+  deviceStorage.setJson(MIRROR, records)
+}
+
+export const saveFolders = (folders: Layout['folders']) =>
+  setFolders(folders.map(({ id, name, items }) => ({ id, name, items })))
+
+/** True when a one-time step has run; where nothing can be remembered it counts as done. */
+const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !deviceStorage.setText(flag, '1')
+
+/** The layout as last stored, in its newest form. What changed on the way is stored at once. */
+export function loadLayout(rows: Rows): Layout {
+  const isUnarranged = holdsDefault(LAUNCHER_KEY)
+  const { blocks, folders: records } = getLauncherState()
+  const stored = blocks.length > 0 ? blocks : blocksOf(deviceStorage.json(MIRROR))
+  const folders = completeFolders(stored, records)
+  const appKeys = launcherApps.map(({ key }) => key)
+  if (stored.length === 0) return { blocks: defaultLayout(appKeys), folders }
+
+  const migrated = migrateLayout({
+    blocks: stored,
+    folders,
+    appKeys,
+    rows,
+    hasSecondLayout: isDone(SECOND_LAYOUT),
+    hasCompactFirstPage: isDone(COMPACT_FIRST_PAGE),
+  })
+  if (JSON.stringify(migrated.map(recordOf)) !== JSON.stringify(stored)) saveLayout(migrated)
+  if (isUnarranged) markAsDefault(LAUNCHER_KEY)
+  return { blocks: migrated, folders }
+}

@@ -1,0 +1,53 @@
+import { ref } from 'vue'
+import { recordOf, textOf } from '../../../../../contract/fields.ts'
+import { listedSkillsOf } from '../../../../../contract/skill.ts'
+import { deviceStorage } from '../../../../kit/storage.ts'
+import { localDate } from '../../../../kit/time.ts'
+import { apiClient } from '../../../../shell/requests/apiClient.ts'
+import { agentStore, isHiddenAgent } from '../../../../shell/stores/agentStore.ts'
+
+const NAME_KEY = 'rerev_anniv_role'
+const DATE_KEY = 'rerev_anniv_date'
+
+async function agentNames() {
+  await agentStore.loadAgents(true)
+  if (agentStore.loading) await agentStore.findAgent('') // Waits for a load that was already under way
+  return agentStore.agents.map((agent) => textOf(agent.name) || textOf(recordOf(agent).agent_name))
+}
+
+async function characterNames() {
+  const characters = listedSkillsOf(await apiClient.listSkills())
+  return characters.filter(({ slug }) => !isHiddenAgent(slug)).map(({ name }) => textOf(name))
+}
+
+/** The desk offers the agents and takes the first by itself; the gallery offers the characters. */
+export function useAnniversary(isPreview: boolean) {
+  const name = ref(deviceStorage.text(NAME_KEY) ?? '')
+  const start = ref(deviceStorage.text(DATE_KEY) ?? '')
+  /** Undefined until they are loaded. */
+  const names = ref<string[]>()
+  const chosen = ref('')
+
+  function keepChosen() {
+    name.value = chosen.value
+    deviceStorage.setText(NAME_KEY, name.value)
+  }
+  function startToday() {
+    start.value = localDate()
+    deviceStorage.setText(DATE_KEY, start.value)
+  }
+  function choose() {
+    keepChosen()
+    if (!start.value) startToday()
+  }
+  async function load() {
+    names.value = (await (isPreview ? characterNames() : agentNames()).catch(() => [])).filter(Boolean)
+    const [first] = names.value
+    if (isPreview || name.value || !first) return
+    chosen.value = first
+    keepChosen()
+  }
+
+  void load()
+  return { name, start, names, chosen, choose, startToday }
+}
