@@ -36,3 +36,16 @@ test('a blank book is written with a cover, opens in 3D and is taken home', asyn
   expect(items).toMatchObject([{ title: '雨夜来信', cover_url: expect.stringContaining('/cover/') }])
   expect(errors).toEqual([])
 })
+
+test('when the 3D page and its take get no answer, the preview shows the book', async ({ page, newUser }) => {
+  const tap = (name: string) => page.getByRole('button', { name }).first().click()
+  await newUser(page)
+  await page.goto('/#/story-plaza')
+  await tap('直接进馆')
+  await page.getByRole('button', { name: '最后一班渡船' }).waitFor()
+  await page.context().setOffline(true)
+  await tap('最后一班渡船')
+  await tap('翻开《最后一班渡船》')
+  await tap('带走这个故事')
+  await expect(page.getByText('没打开，再试一次')).toBeVisible()
+})

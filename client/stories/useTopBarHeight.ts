@@ -9,15 +9,15 @@ const SETTLED_MS = 260
 export function useTopBarHeight(variable: string) {
   const measureAgain = useTimeout()
 
-  function measure() {
+  function syncTopbarHeight() {
     const height = Math.round(document.querySelector('.page-topbar')?.getBoundingClientRect().height ?? 0)
     if (height > 0) setRootVariable(variable, `${height}px`)
   }
 
   onMounted(() => {
-    void nextTick(measure)
-    measureAgain.start(SETTLED_MS, measure)
-    window.addEventListener('resize', measure)
+    void nextTick(syncTopbarHeight)
+    measureAgain.start(SETTLED_MS, syncTopbarHeight)
+    window.addEventListener('resize', syncTopbarHeight)
   })
-  onScopeDispose(() => window.removeEventListener('resize', measure))
+  onScopeDispose(() => window.removeEventListener('resize', syncTopbarHeight))
 }

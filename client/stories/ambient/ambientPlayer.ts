@@ -40,11 +40,17 @@ function fadeAmbientTo(target: number, ms: number, close?: () => void) {
   }, FADE_STEP_MS)
 }
 
-const readHistory = () => recordOf(deviceStorage.json(HISTORY_KEY))
+/** For each scene its last two tracks, the latest first. */
+type AmbientHistory = Partial<Record<AmbientSceneKey, string[]>>
+
+function readHistory(): AmbientHistory {
+  const stored = Object.entries(recordOf(deviceStorage.json(HISTORY_KEY)))
+  return Object.fromEntries(stored.map(([scene, ids]) => [scene, textsOf(ids)]))
+}
 
 function remember(scene: AmbientSceneKey, id: string) {
   const history = readHistory()
-  const latest = [id, ...textsOf(history[scene]).filter((other) => other !== id)].slice(0, 2)
+  const latest = [id, ...(history[scene] ?? []).filter((other) => other !== id)].slice(0, 2)
   deviceStorage.setJson(HISTORY_KEY, { ...history, [scene]: latest })
 }
 
@@ -54,15 +60,10 @@ const rotated = (ids: string[], start: number) => [...ids.slice(start), ...ids.s
 function candidates(scene: AmbientSceneKey, seed: string | number, preferred: string) {
   const ids = trackIdsOf(scene)
   if (ids.includes(preferred)) return rotated(ids, ids.indexOf(preferred))
-  const heard = textsOf(readHistory()[scene])
+  const heard = readHistory()[scene] ?? []
   const bySeed = rotated(ids, ambientHash(seed) % ids.length)
-  return rotated(
-    bySeed,
-    Math.max(
-      0,
-      bySeed.findIndex((id) => !heard.includes(id)),
-    ),
-  )
+  const firstUnheard = bySeed.findIndex((id) => !heard.includes(id))
+  return rotated(bySeed, Math.max(0, firstUnheard))
 }
 
 /** True once a track plays; false when none loads, when a gesture is needed first, or when a newer request came. */

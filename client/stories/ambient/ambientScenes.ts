@@ -9,6 +9,13 @@ export interface AmbientTrack {
   url: string
 }
 
+interface AmbientScene {
+  key: AmbientSceneKey
+  label: string
+  /** A pick indexes into them, so their order must stay. */
+  ids: string[]
+}
+
 export interface AmbientPick {
   scene: AmbientSceneKey
   label: string
@@ -32,7 +39,7 @@ const catalogue: Record<AmbientSceneKey, [label: string, tracks: string]> = {
 
 export const ambientTracks = new Map<string, AmbientTrack>()
 
-export const ambientScenes = ambientSceneKeys.map((key, place) => {
+export const ambientScenes = ambientSceneKeys.map((key, place): AmbientScene => {
   const [label, names] = catalogue[key]
   const ids = names.split(', ').map((name, number) => {
     const id = String((place + 1) * 100 + number + 1)

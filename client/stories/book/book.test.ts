@@ -46,6 +46,13 @@ test('slow motion stretches only the rest of an opening, and the book then comes
   expect(statusLine(state.p, false)).toBe('开合 0.0° · 书脊压平 1.00 · 馆藏 · 摊开')
 })
 
+test('with reduced motion the book and the camera arrive in one frame', () => {
+  const state: BookMotion = { p: 0, camP: 0, slow: true, isInstant: true }
+  startTurn(state, true, 0)
+  expect(advance(state, 0)).toBe(true)
+  expect(state).toMatchObject({ p: 1, camP: 1 })
+})
+
 test('a long title pushes the page text down, and grows upwards on the cover', () => {
   const story = { ...readBookQuery('').story, title: '题'.repeat(19), tagline: '一\n\n三', intro: '文' }
   const baselines = recordTexts()

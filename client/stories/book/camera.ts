@@ -14,7 +14,8 @@ const nearView = view(new Vector3(-0.02, 0.02, 1), new Vector3(-0.476, 0, 0.004)
 
 export function bookCamera(book: BookModel, query: Pick<PlazaBookQuery, 'edit' | 'cam' | 'look'>) {
   const camera = new PerspectiveCamera(FIELD_OF_VIEW, 1, 0.05, 80)
-  const editView = view(new Vector3(0, 0, 1), new Vector3(-0.469, 0.659, 0.006))
+  const editCenter = new Vector3(-0.469, 0.659, 0.006)
+  const editView = view(new Vector3(0, 0, 1), editCenter)
   let distClosed = 4
   let distOpen = 6
   let nearDist = 2.8
@@ -55,7 +56,7 @@ export function bookCamera(book: BookModel, query: Pick<PlazaBookQuery, 'edit' |
   function computeEditFraming() {
     const box = leftPageBox()
     const { x, y } = box.getSize(new Vector3())
-    box.getCenter(editView.target)
+    box.getCenter(editCenter)
     const byWidth = Math.max(0.9, x) / 2 / (HALF_TAN * camera.aspect) / 0.92
     editDist = Math.max(byWidth, Math.max(1.2, y) / 2 / HALF_TAN / 0.84, 1.2)
   }

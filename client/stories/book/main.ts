@@ -1,4 +1,5 @@
 // The page that shows one story as a hardback in 3D: by itself, or in a frame of the story plaza.
+import { prefersReducedMotion } from '../../kit/reducedMotion.ts'
 import { element, onTap, setText, showFlatPage } from './controls.ts'
 import defaultCover from './default-cover.webp?inline'
 import { postToHost } from './messages.ts'
@@ -16,7 +17,7 @@ declare global {
 
 const query = readBookQuery(location.search)
 const opening = query.edit ? 1 : query.p
-const state: BookMotion = { p: opening, camP: opening, slow: query.slow }
+const state: BookMotion = { p: opening, camP: opening, slow: query.slow, isInstant: prefersReducedMotion() }
 window.BOOK_ART = { cover: defaultCover }
 
 function loadPicture(address: string) {

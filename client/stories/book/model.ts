@@ -36,6 +36,7 @@ export function buildBook(canvasTex: (canvas: HTMLCanvasElement) => Texture) {
 
   const blockL = block(0.063)
   const blockR = block(-0.067)
+  const coverBack = board(-0.141)
   const coverF = board(0.137)
   const coverArt = placed(withShadows(new Mesh(artFace, art), false), 0.484, 0.1487)
   // Built as it lies in the open spread, then folded over onto the right half
@@ -43,7 +44,7 @@ export function buildBook(canvasTex: (canvas: HTMLCanvasElement) => Texture) {
   const pageR = withShadows(new Mesh(pageSurf(PAGE_WIDTH, PAGE_LENGTH, 1), rightPage), false)
   const spine = spineMesh(spineCloth)
   const leftPivot = placed(new Group().add(blockL, coverF, coverArt, pageL), 0, -0.004)
-  const bookRoot = new Group().add(board(-0.141), blockR, pageR, leftPivot, spine)
+  const bookRoot = new Group().add(coverBack, blockR, pageR, leftPivot, spine)
   const stand = new Group().add(bookRoot)
 
   function applyTextures(

@@ -12,12 +12,14 @@ export interface BookMotion {
   camP: number
   anim?: { from: number; to: number; t0: number; dur: number }
   slow: boolean
+  /** The reader prefers reduced motion: book and camera arrive at once. */
+  isInstant?: boolean
 }
 
 const shareRun = ({ t0, dur }: { t0: number; dur: number }, now: number) =>
   dur > 0 ? clamp((now - t0) / dur, 0, 1) : 1
-const fullDuration = (to: number, slow: boolean) =>
-  (to === 1 ? CFG.openSec : CFG.closeSec) * 1000 * (slow ? SLOW_FACTOR : 1)
+const fullDuration = (to: number, { slow, isInstant }: BookMotion) =>
+  isInstant ? 0 : (to === 1 ? CFG.openSec : CFG.closeSec) * 1000 * (slow ? SLOW_FACTOR : 1)
 
 /** Open or opening. */
 export const isOpen = ({ p, anim }: BookMotion) => (anim ? anim.to === 1 : p > 0.5)
@@ -28,7 +30,7 @@ export const isMoving = ({ p, camP, anim }: BookMotion) => anim !== undefined ||
 export function startTurn(state: BookMotion, open: boolean, now: number) {
   const to = open ? 1 : 0
   if (Math.abs(state.p - to) < 0.0001) return false
-  state.anim = { from: state.p, to, t0: now, dur: fullDuration(to, state.slow) }
+  state.anim = { from: state.p, to, t0: now, dur: fullDuration(to, state) }
   return true
 }
 
@@ -36,7 +38,7 @@ export function toggleSlow(state: BookMotion, now: number) {
   state.slow = !state.slow
   const { anim } = state
   if (!anim) return
-  const dur = fullDuration(anim.to, state.slow) * (1 - shareRun(anim, now))
+  const dur = fullDuration(anim.to, state) * (1 - shareRun(anim, now))
   state.anim = { from: state.p, to: anim.to, t0: now, dur }
 }
 
@@ -47,7 +49,7 @@ export function advance(state: BookMotion, now: number) {
   if (anim) state.p = k === 1 ? anim.to : anim.from + (anim.to - anim.from) * easeInOut(k)
   if (k === 1) state.anim = undefined
   state.camP += (state.p - state.camP) * CAMERA_FOLLOW
-  if (Math.abs(state.p - state.camP) < CAMERA_SNAP) state.camP = state.p
+  if (state.isInstant || Math.abs(state.p - state.camP) < CAMERA_SNAP) state.camP = state.p
   return k === 1
 }
 

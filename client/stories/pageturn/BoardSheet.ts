@@ -42,9 +42,9 @@ export class BoardSheet extends BaseSheet {
     this.root.append(this.cast, this.leaf)
   }
 
-  override setOutside(resting: boolean, turned: boolean) {
-    this.resting.isOutside = resting
-    this.turned.isOutside = turned
+  override setOutside(restingIsOutsideCover: boolean, turnedIsOutsideCover: boolean) {
+    this.resting.isOutside = restingIsOutsideCover
+    this.turned.isOutside = turnedIsOutsideCover
   }
 
   override place(left: number, width: number, height: number) {

@@ -76,12 +76,13 @@ export class Turner {
     this.setPeek(peek)
   }
 
-  /** During a peek the lifted page is still the one being read, so it takes the pointer. */
+  /** During a peek the lifted page is still the one being read, so it takes the pointer and the focus. */
   setPeek(peek: boolean) {
     if (!this.flight) return
     this.flight.peek = peek
     this.stage.setFlag('turning', !peek)
     this.sheet.restingSlot.style.pointerEvents = peek ? 'auto' : ''
+    this.sheet.root.inert = !peek
   }
 
   draw() {

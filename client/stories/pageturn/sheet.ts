@@ -18,8 +18,7 @@ export interface TurningSheet {
   restingSlot: HTMLElement
   turnedSlot: HTMLElement
   setShading(shading: Shading): void
-  /** Which of the two faces is the outside of a cover. */
-  setOutside(resting: boolean, turned: boolean): void
+  setOutside(restingIsOutsideCover: boolean, turnedIsOutsideCover: boolean): void
   place(left: number, width: number, height: number): void
   show(): void
   hide(): void
@@ -53,7 +52,7 @@ export abstract class BaseSheet implements TurningSheet {
 
   abstract draw(pose: SheetPose): void
 
-  setOutside(_resting: boolean, _turned: boolean) {}
+  setOutside(_restingIsOutsideCover: boolean, _turnedIsOutsideCover: boolean) {}
 
   setShading(shading: Shading) {
     this.shading = shading

@@ -15,7 +15,6 @@ beforeEach(() => {
 })
 
 async function visit(answers = {}, hasPassedDoor = true) {
-  await import('./preview/PreviewBook.vue')
   if (hasPassedDoor) localStorage.setItem(GATE, 'yes')
   const service = fakeService({
     'GET /api/story/presets': { items: [{ id: 'ferry', title: '渡船' }] },
@@ -26,7 +25,6 @@ async function visit(answers = {}, hasPassedDoor = true) {
   const labelled = (label: string) => mounted.page.get(`button[aria-label="${label}"]`)
   async function read(title: string) {
     await labelled(title).trigger('click')
-    await vi.dynamicImportSettled()
     await mounted.wait(10)
     await labelled(`翻开《${title}》`).trigger('click')
     await mounted.wait(2000)
@@ -60,7 +58,6 @@ test('a slide lifts a book and does not open it', async () => {
   await labelled('渡船').trigger('pointermove', { clientX: 10, clientY: 0 })
   expect(labelled('渡船').element.closest('.is-lifted')).not.toBeNull()
   await labelled('渡船').trigger('click')
-  await vi.dynamicImportSettled()
   expect(page.find('[role="dialog"]').exists()).toBe(false)
 })
 

@@ -4,12 +4,11 @@ import { textOf } from '../../../contract/fields.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
-import { pickAmbientScene } from '../ambient/ambientScenes.ts'
 import { leavePassage } from '../fanficHandoff.ts'
 import { rememberPlazaStoryId } from '../plazaStoryIds.ts'
 import { storyClient } from '../storyClient.ts'
 import { canDraw3d } from './bookFrame.ts'
-import { cleanList, coverOf } from './library/shelves.ts'
+import { cleanList } from './library/shelves.ts'
 import { plazaClient } from './plazaClient.ts'
 import type { Box } from './preview/previewRules.ts'
 import { usePreviewBook } from './preview/usePreviewBook.ts'
@@ -36,7 +35,7 @@ export function useOpenBook(flight: { origin: Ref<Box | undefined>; removeFlying
   const isTextLoading = ref(false)
   const textLoads = useLatest()
   const takes = useLatest()
-  const preview = usePreviewBook({ ...flight, openItem, isTaking, isTextLoading, coverOf, pickAmbientScene })
+  const preview = usePreviewBook({ ...flight, openItem, isTaking, isTextLoading })
 
   /** Gives the book with its text, if that came and the book is still open. */
   async function loadText(book: ShelfBook) {

@@ -4,6 +4,7 @@ import { oneOf } from '../../../contract/fields.ts'
 import { type AmbientSceneKey, ambientSceneKeys, type StoryKind } from '../../../contract/story.ts'
 import { plazaLimits, type StoryDigest } from '../../../contract/storyPlaza.ts'
 import { engines } from '../../engines/engines.ts'
+import { ignoreModelFailure } from '../../engines/failure.ts'
 import type { Service } from '../../service.ts'
 
 const text = v.nullish(v.pipe(v.string(), v.trim()), '')
@@ -36,6 +37,8 @@ const moods: [RegExp, string, AmbientSceneKey][] = [
   [/雨/, '雨天', 'calm'],
 ]
 
+export const sceneOf = (story: string) => moods.find(([pattern]) => pattern.test(story))?.[2]
+
 /** A name is what opens a clause and then speaks: "阿婆说", "小满：". */
 const speaker = /(?<=^|[\s，。！？”])(\p{Script=Han}{2,3}?)(?:低声|轻声|笑着)?(?:说|问|喊|：)/gu
 const notAName = /[我你他她它这那的了没不谁有是又再]/
@@ -52,15 +55,14 @@ function plainDigest(title: string, story: string): StoryDigest {
     .filter(Boolean)
   const [first = ''] = sentences
   const step = Math.ceil(sentences.length / 4)
-  const found = moods.filter(([pattern]) => pattern.test(story))
   return {
     title: title || (first.split(/[，,。！？!?：]/)[0] ?? '').slice(0, 12),
     tagline: first,
     intro: sentences.slice(0, 3).join(''),
     flow: sentences.filter((_sentence, place) => place % step === 0),
     cast: speakersIn(story),
-    tags: found.map(([, tag]) => tag),
-    ambient_scene: found[0]?.[2] ?? '',
+    tags: moods.filter(([pattern]) => pattern.test(story)).map(([, tag]) => tag),
+    ambient_scene: sceneOf(story) ?? '',
   }
 }
 
@@ -74,21 +76,22 @@ export async function digestStory(
   account: number,
   story: { kind: StoryKind; title: string; text: string },
 ) {
-  const models = engines(service)
   const rules = [
     `用户给你${forms[story.kind]}。读完后只输出一个 JSON，不编造原文没有的人物：`,
     '{"title":"十二字以内的书名","tagline":"一句让人想翻开的话","intro":"一百字左右的介绍","flow":["三到六条故事走向，每条二十字以内"],"cast":["人名"],"tags":["两到四个短标签"],"ambient_scene":""}',
     `ambient_scene 是配乐的氛围，从这些里选一个：${ambientSceneKeys.join('、')}。`,
   ]
-  const read = await models.json(Digest, {
+  const reading = engines(service).json(Digest, {
     account,
     purpose: 'story-digest',
     messages: [
       { role: 'system', content: rules.join('\n') },
       { role: 'user', content: story.title ? `《${story.title}》\n${story.text}` : story.text },
     ],
-    fallback: () => plainDigest(story.title, story.text),
   })
+  // The reading is free, and `ai` tells the user when no model was reached
+  const byModel = await reading.catch(ignoreModelFailure)
+  const read = byModel ?? plainDigest(story.title, story.text)
   const parsed: StoryDigest = {
     title: cut(read.title, plazaLimits.title),
     tagline: cut(read.tagline, plazaLimits.tagline),
@@ -98,5 +101,5 @@ export async function digestStory(
     tags: few(read.tags, plazaLimits.tags),
     ambient_scene: oneOf(read.ambient_scene, ambientSceneKeys) ?? '',
   }
-  return { parsed, ai: models.isConfigured(account, 'text') }
+  return { parsed, ai: byModel !== undefined }
 }

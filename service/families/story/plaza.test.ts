@@ -67,6 +67,30 @@ test('each shelf starts with a story that can be taken', async () => {
   }
 })
 
+test('a taken book has the music that its shelf entry names', async () => {
+  const { at, call } = plaza()
+  const item = (await at('/upload', book)).item as PlazaStoryItem
+  expect(item.ambient_scene).toBe('suspense')
+  expect((await at(`/${item.id}/take`, {})).story).toMatchObject({
+    ambient_scene: 'suspense',
+    ambient_seed: item.id,
+  })
+  for (const room of (await call('/api/story/rooms')).items as PlazaStoryItem[]) {
+    expect(room.ambient_scene).toBeTruthy()
+    const { story } = await call(`/api/story/rooms/${room.id}/start`, {})
+    expect(story).toMatchObject({ ambient_scene: room.ambient_scene, ambient_seed: room.id })
+  }
+})
+
+test('when the model fails, the text is read without it and the reply says so', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: '读不懂' })
+  expect(await plaza(environment).at('/parse', { kind: 'original', text: content })).toMatchObject({
+    ai: false,
+    parsed: { cast: ['阿婆', '小满'] },
+  })
+})
+
 test('without a model a text is read by its own sentences', async () => {
   expect(await plaza().at('/parse', { kind: 'god', text: content })).toMatchObject({
     ai: false,

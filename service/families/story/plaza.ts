@@ -1,6 +1,8 @@
 // The shelves of the story plaza: what one account uploads, every account can read and take.
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
+import { oneOf } from '../../../contract/fields.ts'
+import { ambientSceneKeys } from '../../../contract/story.ts'
 import {
   LEAST_TEXT,
   type PlazaStoryItem,
@@ -19,7 +21,7 @@ import { files } from '../../store/files.ts'
 import { type StoryUpload, storyUploads } from '../../store/stories/storyUploads.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { reviewByWords } from '../plaza/review.ts'
-import { digestStory, speakersIn } from './digest.ts'
+import { digestStory, sceneOf, speakersIn } from './digest.ts'
 import { addStory, type StoryMakings, withOutline } from './newStory.ts'
 import { words } from './worldBody.ts'
 
@@ -136,6 +138,11 @@ export function storyPlaza(service: Service) {
     const review = reviewByWords([content, ...Object.values(details).flat()].join('\n'))
     if (review.status !== 'approved') throw new Refusal(400, `这本书${review.reason}，改一改再存`)
     const bytes = cover_data ? await coverFrom(cover_data) : undefined
+    // The preview promises every reader its track. Without a scene, preview and story would each guess their own
+    details.ambient_scene =
+      oneOf(details.ambient_scene.trim(), ambientSceneKeys) ??
+      sceneOf([details.title, details.tagline, details.intro, content].join(' ')) ??
+      'default'
     const account = c.get('account')
     return pay.once(c, () => {
       const now = service.now()

@@ -23,6 +23,7 @@ export const rooms: Script[] = [
       era: '一九八三年',
       place: '站前招待所',
       tone: '悬疑',
+      ambient_scene: 'suspense',
       premise: '半夜查房，所有人被叫到门厅。登记簿对不上，每个人都抢着说那双鞋是自己的。',
     },
     cast: [
@@ -48,6 +49,7 @@ export const rooms: Script[] = [
       era: '当代',
       place: '街角便利店',
       tone: '安静',
+      ambient_scene: 'calm',
       premise: '凌晨两点，三个人守着一锅关东煮。货架上最后一块生日蛋糕，被拿起又放下了三次。',
     },
     cast: [
@@ -73,6 +75,7 @@ export const rooms: Script[] = [
       era: '民国',
       place: '庆云戏院后台',
       tone: '年代',
+      ambient_scene: 'era',
       premise: '封箱戏满座，台柱子却坐在镜前不动。那件只有她能穿的行头，被人改小了一寸。',
     },
     cast: [
@@ -98,6 +101,7 @@ export const rooms: Script[] = [
       era: '当代',
       place: '社区医院输液室',
       tone: '医院',
+      ambient_scene: 'hospital',
       premise: '最后一瓶药水还剩一半。父女俩聊着明年的旅行，护士第三次进来调慢了滴速。',
     },
     cast: [

@@ -45,11 +45,6 @@ async function openPreview() {
     isTextLoading: ref(false),
     origin: ref(),
     removeFlyingBook() {},
-    coverOf: () => '',
-    pickAmbientScene: (world: { detail: string }, { seed }: { seed: string }) => ({
-      label: `${world.detail}/${seed}`,
-      track: {},
-    }),
   }
   mount({
     setup() {
@@ -76,11 +71,11 @@ test('the book opens by itself, is leafed through with sound, and is put away in
   await wait(1579)
   expect(button('下一页')).toBeUndefined()
   await wait(1)
-  expect(pages()).toMatch(/原创故事 · 馆藏.*翻开才知道它讲了什么。.*\|渡故事配图 · 民国悬疑$/)
+  expect(pages()).toMatch(/原创故事 · 馆藏.*翻开才知道它讲了什么。.*\|故事配图 · 民国悬疑$/)
   expect(volumes).toEqual([])
 
   for (const text of [
-    /没留下路线.*还没有留下名字.*环境音 · 渡船\/ferry/,
+    /没留下路线.*还没有留下名字.*环境音 · 渡口与远境 · \w+/,
     /带走这个故事.*\|vu故事先到这里/,
     /第一页。\|$/,
   ]) {

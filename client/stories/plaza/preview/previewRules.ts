@@ -1,4 +1,5 @@
 import { clamp } from '../../../kit/numbers.ts'
+import { pickAmbientScene } from '../../ambient/ambientScenes.ts'
 import type { ShelfBook } from '../shelfBook.ts'
 
 export const SHUT_AT_FRONT = -2
@@ -35,13 +36,8 @@ export function closeFlightOf(open?: Box, flat?: Box, origin?: Box): CloseFlight
   }
 }
 
-export type AmbientPicker = (
-  world: { ambient_scene?: string; detail: string },
-  options: { seed: string },
-) => { label: string; track: unknown }
-
 /** The name of the music that the story will bring along, or nothing when it has none. */
-export function ambientLabelOf(book: ShelfBook, pickAmbientScene: AmbientPicker): string {
+export function ambientLabelOf(book: ShelfBook): string {
   const detail = [book.title, book.tagline, book.intro].filter(Boolean).join(' ')
   const pick = pickAmbientScene(
     { ambient_scene: book.ambient_scene, detail },

@@ -1,9 +1,9 @@
 import { computed, nextTick, type Ref, ref, shallowRef } from 'vue'
 import { useTimeout } from '../../../kit/useTimeout.ts'
+import { coverOf } from '../library/shelves.ts'
 import { playPageClose } from '../pageSounds.ts'
 import type { ShelfBook } from '../shelfBook.ts'
 import {
-  type AmbientPicker,
   ambientLabelOf,
   type Box,
   type CloseFlight,
@@ -27,8 +27,6 @@ export interface PreviewHost {
   /** Where the last flying book set off. */
   origin: Ref<Box | undefined>
   removeFlyingBook(): void
-  coverOf(book: ShelfBook): string
-  pickAmbientScene: AmbientPicker
 }
 
 /** The drawn book, while there is one. */
@@ -51,10 +49,8 @@ export function usePreviewBook(host: PreviewHost) {
   const middleStep = useTimeout()
   const lastStep = useTimeout()
 
-  const cover = computed(() => (openItem.value ? host.coverOf(openItem.value) : ''))
-  const ambientLabel = computed(() =>
-    openItem.value ? ambientLabelOf(openItem.value, host.pickAmbientScene) : '',
-  )
+  const cover = computed(() => (openItem.value ? coverOf(openItem.value) : ''))
+  const ambientLabel = computed(() => (openItem.value ? ambientLabelOf(openItem.value) : ''))
 
   function stopSteps() {
     middleStep.stop()
