@@ -134,7 +134,9 @@ test('an agent answers a call from the private chat aloud', async ({ phone }) =>
   await phone.getByRole('button', { name: '更多功能' }).click()
   await phone.getByLabel('第 2 页').click()
   await phone.getByRole('button', { name: '打电话' }).click()
-  expect((await spoken).ok()).toBe(true)
+  const speech = await spoken
+  expect(speech.ok()).toBe(true)
+  expect(speech.request().postDataJSON()).toMatchObject({ voice_id: '小川' })
 
   await phone.getByRole('button', { name: '挂断' }).click()
   await expect.poll(openMicrophones(phone)).toBe(0)

@@ -25,6 +25,7 @@ export const firstAgents: Agent[] = [
 • 特殊能力/技能：听三秒前奏就能说出录音的年份，手冲咖啡也很好。
 • 弱点/缺点：起不了早，不擅长开口求人，被夸的时候会转移话题。`,
     intro: '好听的，常常在 B 面。',
+    voice: { source: 'mimo-preset', voice_id: '青瓷' },
     talkativeness: 0.4,
     image_sharing: 'occasional',
   },
@@ -47,6 +48,7 @@ export const firstAgents: Agent[] = [
 • 特殊能力/技能：认得全部八十八个星座，能用一只电饭锅做出十二道菜。
 • 弱点/缺点：在天上从不迷路，在地上经常；一讲起专业就忘了时间。`,
     intro: '今晚晴，适合抬头。',
+    voice: { source: 'mimo-preset', voice_id: '小川' },
     talkativeness: 0.7,
     image_sharing: 'passive',
   },

@@ -45,6 +45,13 @@ export function useVoiceMessages(chat: ChatState) {
     if (outcome === 'failed') await recover(message)
   }
 
+  // The call would hear the message and take it for the user's words
+  watch(chat.isCalling, (isCalling) => {
+    if (!isCalling) return
+    chain.stop()
+    playing?.playback.stop()
+  })
+
   /** A restored backup brings the messages without their audio. */
   async function recover(message: ChatEntry) {
     if (message.role === 'user') {

@@ -8,6 +8,7 @@ import { mountComposable } from '../../testing/mountScreen.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 import { useConversation } from '../useConversation.ts'
 import { useCallTurns } from './useCallTurns.ts'
+import { useVoiceMessages } from './useVoiceMessages.ts'
 
 // The screen loads these on demand, which takes longer than the test's clock waits
 beforeAll(() =>
@@ -103,6 +104,20 @@ test('voice messages play in a chain up to the user’s next words; a lost one i
     '/api/files/new.wav',
   ])
   expect(service.bodies('mark')).toMatchObject([{ audio: '/api/files/new.wav', asr: '晚安' }])
+})
+
+test('a voice message falls silent when a call opens', async () => {
+  const speaker = fakeSpeaker()
+  talkingService([], [])
+  const { state, wait } = await mountComposable(() => {
+    const chat = useConversation('小满')
+    return { chat, ...useVoiceMessages(chat) }
+  })
+  void state.playVoiceMessage(spoken('/1.wav'))
+  expect(speaker.sounding.size).toBe(1)
+  state.chat.isCalling.value = true
+  await wait(100)
+  expect(speaker.sounding.size).toBe(0)
 })
 
 test('the last five flagged replies of a history get their voice', async () => {

@@ -51,7 +51,7 @@ export function useSpeech<Message = unknown>(settings: SpeechSettings<Message>) 
 
   async function read(reading: Reading<Message>, isCurrent: () => boolean) {
     const segments = settings.split(reading.text)
-    const synthesize = (text: string | undefined) =>
+    const synthesizeChatSegment = (text: string | undefined) =>
       text === undefined
         ? undefined
         : fetchSpeech(settings.speakerOf(reading), text, {
@@ -60,11 +60,11 @@ export function useSpeech<Message = unknown>(settings: SpeechSettings<Message>) 
             noCreditsText: '积分不足，无法语音朗读',
             isWanted: isCurrent,
           })
-    let next = synthesize(segments[0])
+    let next = synthesizeChatSegment(segments[0])
     for (const place of segments.keys()) {
       const audio = await next
       if (!audio || !isCurrent()) return
-      next = synthesize(segments[place + 1])
+      next = synthesizeChatSegment(segments[place + 1])
       if (place === 0) settings.onFirstAudio?.(audio, reading)
       playback = playSound(audio)
       if (isPaused.value) playback.audio.pause()

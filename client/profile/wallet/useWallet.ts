@@ -3,7 +3,7 @@ import { COINS_PER_CREDIT, isCoinAmount, type StarWalletEntry } from '../../../c
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
-import { namesIn, readWallet, walletClient } from './walletClient.ts'
+import { namesIn, readCredits, readWallet, walletClient } from './walletClient.ts'
 import { grouped } from './walletEntries.ts'
 
 /** In floating point, 1.15 × 100 falls just short of 115. */
@@ -25,7 +25,7 @@ export function useWallet() {
   async function load() {
     const isLatest = latest.begin()
     loadError.value = ''
-    const replies = await Promise.all([readWallet(), walletClient.credits()]).catch(() => undefined)
+    const replies = await Promise.all([readWallet(), readCredits()]).catch(() => undefined)
     if (!isLatest()) return
     isLoaded.value = Boolean(replies)
     if (!replies) {
@@ -35,7 +35,7 @@ export function useWallet() {
     const [wallet, balance] = replies
     coins.value = wallet.balance_coin
     entries.value = wallet.log
-    credits.value = numberOf(recordOf(balance).credits)
+    credits.value = balance
   }
 
   function objectionTo(amount: number): string | undefined {

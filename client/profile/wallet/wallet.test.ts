@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fakeService, offline } from '../../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWallet } from './useWallet.ts'
 import { readableNote, timeLabel } from './walletEntries.ts'
@@ -35,6 +35,13 @@ test('an exchange whose answer got lost still shows the new balance', async () =
   })
   await wallet.exchange(100)
   expect([wallet.message.value?.text, wallet.coins.value]).toEqual(['网络错误，请稍后重试', 400])
+})
+
+test('credits that cannot be read fail the load instead of reading 0', async () => {
+  const { service, wallet } = await open()
+  service.answer({ 'GET /api/user/credits': () => refused(500, { ok: false, error: '服务出错了' }) })
+  await wallet.load()
+  expect([wallet.isLoaded.value, wallet.loadError.value]).toEqual([false, '账本暂时读取失败'])
 })
 
 test.each([

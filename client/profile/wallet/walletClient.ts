@@ -1,5 +1,6 @@
 import { type StarWallet, starWalletOf } from '../../../contract/coins.ts'
-import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { type Fields, idOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { isRefusal, Refusal } from '../../shell/requests/replies.ts'
 import { once } from '../../shell/requests/requestTable.ts'
 
 /** Plain requests: no repeats and no toasts. Each answers the reply whatever its status. */
@@ -22,6 +23,13 @@ export async function readWallet(): Promise<StarWallet> {
   const reply = recordOf(await walletClient.wallet())
   if (reply.success !== true) throw new Error(textOf(reply.error))
   return starWalletOf(reply)
+}
+
+/** Rejects when the credits can't be read, so that a refusal never passes for a balance of 0. */
+export async function readCredits(): Promise<number> {
+  const reply = await walletClient.credits()
+  if (isRefusal(reply)) throw new Refusal(reply)
+  return numberOf(recordOf(reply).credits)
 }
 
 /** The [id, name] pairs of a list of characters; none when the request fails. A missing name reads as the id. */

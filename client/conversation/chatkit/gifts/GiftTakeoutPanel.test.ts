@@ -3,7 +3,7 @@ import { fakeService } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import GiftTakeoutPanel from './GiftTakeoutPanel.vue'
 
-async function open(props: Record<string, unknown>) {
+async function open(props: Record<string, unknown>, answers = {}) {
   const service = fakeService({
     'GET /api/user/star-wallet': { success: true, balance_coin: 50 },
     'GET /api/moments/agents': { agents: [{ agent_id: 'a', name: '小雨' }] },
@@ -19,6 +19,7 @@ async function open(props: Record<string, unknown>) {
         { id: 'n', shop_id: 's', name: '面', emoji: '🍜', price: 20 },
       ],
     },
+    ...answers,
   })
   const mounted = await mountScreen(GiftTakeoutPanel, { props: { target: 'a', ...props } })
   await mounted.wait(500)
@@ -29,6 +30,11 @@ test('a receiver that has no id loads no shop', async () => {
   const { page, service } = await open({ target: 'private' })
   expect(page.text()).toContain('无法识别送礼/点外卖对象')
   expect(service.sent('GET /api/gift/shop')).toEqual([])
+})
+
+test('a wallet that cannot be read shows no balance rather than 0', async () => {
+  const { page } = await open({}, { 'GET /api/user/star-wallet': { success: false } })
+  expect(page.get('.balance').text()).toBe('✦ —')
 })
 
 test('a refused gift keeps its form, and a sent one reports its card', async () => {

@@ -21,7 +21,8 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
   const isTakeout = props.tab === 'takeout'
   const isLoading = ref(true)
   const loadError = ref('')
-  const balance = ref(0)
+  /** Undefined when the wallet couldn't be read and no earlier balance is known. */
+  const balance = ref<number | undefined>(0)
   const names = shallowRef(new Map<string, string>())
   const giftShop = shallowRef(giftShopOf({}))
   const menu = shallowRef(takeoutMenuOf({}))
@@ -29,14 +30,21 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
   const reread = useTimeout()
   /** Once given, the user's consent to exchange credits holds for the rest of this visit. */
   let mayExchange = false
+  let isBalanceKnown = false
 
   const receiverName = computed(() =>
     props.targetName.trim() ? props.targetName : (names.value.get(props.target) ?? props.target),
   )
 
+  function showBalance(coins: number) {
+    balance.value = coins
+    isBalanceKnown = true
+  }
+
   async function readBalance(isFollowUp = false) {
     const reply = await shopClient.wallet().catch(() => undefined)
-    if (reply?.success) balance.value = numberOf(reply.balance_coin)
+    if (reply?.success) showBalance(numberOf(reply.balance_coin))
+    else if (!isBalanceKnown) balance.value = undefined
     if (isFollowUp || (reply?.success && balance.value !== 0)) return
     reread.start(reply?.success ? REREAD_EMPTY_MS : REREAD_FAILED_MS, () => readBalance(true))
   }
@@ -49,7 +57,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
       return
     }
     giftShop.value = giftShopOf(accepted(await shopClient.giftShop(target), '加载礼物店失败'))
-    if (giftShop.value.wallet.balance_coin > 0) balance.value = giftShop.value.wallet.balance_coin
+    if (giftShop.value.wallet.balance_coin > 0) showBalance(giftShop.value.wallet.balance_coin)
   }
 
   async function load() {
@@ -83,7 +91,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
     isPaying.value = true
     try {
       const reply = await request(body)
-      if (reply.success || !isTakeout) balance.value = numberOf(reply.balance_coin, balance.value)
+      if ('balance_coin' in reply && (reply.success || !isTakeout)) showBalance(numberOf(reply.balance_coin))
       if (!reply.success) return { error: textOf(reply.error) || failed }
       if (mayExchange) void reloadCredits()
       return { reply }

@@ -8,21 +8,22 @@ interface Sentence {
 }
 
 interface PlayerSettings {
-  synthesize: (text: string) => Promise<Blob | undefined>
+  synthesizeSegment: (text: string) => Promise<Blob | undefined>
   isMuted: () => boolean
   /** The queue has run empty by itself. */
   onDrained: () => void
 }
 
 /** Plays sentences as they are added, with the next two fetched ahead. One without audio is skipped. */
-export function sentencePlayer({ synthesize, isMuted, onDrained }: PlayerSettings) {
+export function sentencePlayer({ synthesizeSegment, isMuted, onDrained }: PlayerSettings) {
   /** The waiting sentences of the run under way. A run whose queue was replaced stops at its next step. */
   let queue: Sentence[] | undefined
   let playback: Playback | undefined
 
   async function playSegmentQueue(own: Sentence[]) {
     while (own.length && !isMuted()) {
-      for (const sentence of own.slice(0, FETCHED_AHEAD + 1)) sentence.audio ??= synthesize(sentence.text)
+      for (const sentence of own.slice(0, FETCHED_AHEAD + 1))
+        sentence.audio ??= synthesizeSegment(sentence.text)
       const audio = await own.shift()?.audio
       if (queue !== own) return
       if (!audio) continue
@@ -41,7 +42,7 @@ export function sentencePlayer({ synthesize, isMuted, onDrained }: PlayerSetting
       queue = sentences
       void playSegmentQueue(queue)
     },
-    stop() {
+    stopPlayback() {
       queue = undefined
       playback?.stop()
     },

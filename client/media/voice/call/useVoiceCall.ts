@@ -42,7 +42,7 @@ export function useVoiceCall(host: CallHost) {
   let streamBuffer = ''
 
   const player = sentencePlayer({
-    synthesize: (text) =>
+    synthesizeSegment: (text) =>
       fetchSpeech(host.speaker(), text, {
         fields: isQuiet ? {} : { voice_session: session },
         cachesClones: true,
@@ -83,7 +83,7 @@ export function useVoiceCall(host: CallHost) {
 
   async function recognizeUtterance(samples: Float32Array) {
     if (!samples.length) return
-    player.stop()
+    player.stopPlayback()
     enter('thinking')
     session = `vs_${Date.now()}_${Math.floor(Math.random() * 1_000_000)}`
     try {
@@ -115,12 +115,12 @@ export function useVoiceCall(host: CallHost) {
   function beginReply(quiet: boolean) {
     isQuiet = quiet
     streamBuffer = ''
-    player.stop()
+    player.stopPlayback()
   }
 
   function retryListen() {
     if (callEnded || (state.value !== 'thinking' && state.value !== 'speaking')) return
-    player.stop()
+    player.stopPlayback()
     enter('listening')
   }
 
@@ -154,7 +154,7 @@ export function useVoiceCall(host: CallHost) {
 
   function end() {
     callEnded = true
-    player.stop()
+    player.stopPlayback()
     detector?.pause()
     detector?.destroy()
     detector = undefined
