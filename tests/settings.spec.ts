@@ -56,3 +56,18 @@ test('the home screen explains itself once', async ({ page, newUser }) => {
   }
   expect(await page.evaluate(() => localStorage.getItem('rerev_pg_done_home'))).toBe('1')
 })
+
+test("with the service down, the platform's dialog asks before the logout", async ({ page, newUser }) => {
+  await newUser(page)
+  await page.goto('/#/settings-hub')
+  const logout = page.getByRole('button', { name: '退出登录' })
+  await logout.waitFor()
+  await page.route(/\/api\/|\/Questions-/, (route) => route.abort())
+
+  for (const answer of ['dismiss', 'accept'] as const) {
+    const answered = page.waitForEvent('dialog').then((dialog) => dialog[answer]())
+    await logout.click()
+    await answered
+  }
+  await expect(page.locator('.app-root')).toHaveCount(0)
+})

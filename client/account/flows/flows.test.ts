@@ -81,3 +81,14 @@ test('picked files join the typed text; unreadable ones alone send nothing', asy
   await state.addFiles([new File(['爱喝茶\n'], 'a.md'), unreadable])
   expect(state.form).toMatchObject({ text: '她怕黑\n\n爱喝茶', fileNames: 'a.md、坏.txt' })
 })
+
+test('only a list that arrived says that nothing is charging', async () => {
+  const service = fakeService({ 'GET /api/services/active': refused(400, { error: '不行' }) })
+  const { state: paid } = await mountComposable(() => usePaidServices())
+  await paid.load()
+  expect(paid.emptyListText('没有')).toBe('暂时没能加载')
+
+  service.answer({ 'GET /api/services/active': { success: true, items: [] } })
+  await paid.load()
+  expect(paid.emptyListText('没有')).toBe('没有')
+})

@@ -25,6 +25,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   const page = { ...accountPage, ...differences }
   const options = shallowRef(tierOptionsOf(undefined))
   const rounds = shallowRef(new Map<string, number>())
+  const isLoaded = ref(false)
   const message = ref('')
   const messageTimer = useTimeout()
   /** What the page shows, and what the service is known to hold; an empty tier is no override. */
@@ -48,6 +49,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
       Object.entries(recordOf(reply.rounds)).map(([key, count]) => [key, numberOf(count, 0)]),
     )
     options.value = tierOptionsOf(reply.tiers, page.keepsOrder)
+    isLoaded.value = true
   }
 
   /** Shows the choice at once, and takes it back when the service doesn't take it, unless a later one was made. */
@@ -75,6 +77,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     defaultTier,
     rounds,
     totalRounds: computed(() => [...rounds.value.values()].reduce((sum, count) => sum + count, 0)),
+    isLoaded,
     message,
     load,
     optionOf,

@@ -7,6 +7,7 @@ import {
   paidServiceItemOf,
   paidServiceKinds,
 } from '../../../contract/paidServices.ts'
+import { NOT_LOADED } from '../../kit/failedLoads.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { checked } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
@@ -41,9 +42,11 @@ export function usePaidServices(texts = accountTexts) {
   const prices = ref({ ...dailyPrices })
   const lastSweep = ref<{ count: number; at: string }>()
   const openRequests = ref(0)
+  const loadState = ref<'loading' | 'failed' | 'loaded'>('loading')
 
   async function load() {
     const reply = await servicesClient.active().catch(() => undefined)
+    loadState.value = reply ? 'loaded' : 'failed'
     if (!reply) return // The list stays as it was
     items.value = listOf(reply.items, paidServiceItemOf).filter(({ agent_id }) => !isHiddenAgent(agent_id))
     for (const kind of paidServiceKinds)
@@ -93,6 +96,9 @@ export function usePaidServices(texts = accountTexts) {
     items,
     prices,
     lastSweep,
+    /** The words for an empty list: only one that did arrive proves that nothing is charging. */
+    emptyListText: (text: string) =>
+      ({ loading: '加载中…', failed: NOT_LOADED, loaded: text })[loadState.value],
     isBusy: computed(() => openRequests.value > 0),
     load,
     stop,

@@ -17,6 +17,11 @@ const LONGEST_LINE = 160
 const digestPrompt =
   '从下面的内容里挑出值得长期记住的事实（喜好、经历、约定、重要的人和日子），合并重复的。每条一行，以“- ”开头，用“你”称呼用户、用“我”称呼角色，每条不超过五十个字，最多二十条。只输出这些行。'
 
+/** The lines that the client puts above the text of each picked file. */
+const FILE_HEADINGS = /^--- 来自文件: .* ---$/gm
+
+const personaPreview = ({ persona }: StoredCharacter) => persona.slice(0, 200)
+
 const bare = (line: string) => line.replace(/^\s*([-*·•]|\d+[.、])\s*/, '').trim()
 
 /** The lines that the memory doesn't hold yet. */
@@ -72,8 +77,14 @@ export function memoryKeeper(service: Service) {
   return {
     supplement: (character: StoredCharacter, content: string) =>
       guarded(async () => {
-        const lines = (await digest(character.account, content)) ?? content.split(/\n+|(?<=[。！？])/)
-        return { memory_preview: add(character, lines) || '这些内容已经在记忆里了' }
+        const lines =
+          (await digest(character.account, content)) ??
+          content.replace(FILE_HEADINGS, '').split(/\n+|(?<=[。！？])/)
+        if (lines.length === 0) return { error: '没有从这些内容里整理出可以记住的事' }
+        return {
+          memory_preview: add(character, lines) || '这些内容已经在记忆里了',
+          persona_preview: personaPreview(character),
+        }
       }),
 
     /** Goes through the messages that came since the last time. */
@@ -91,7 +102,7 @@ export function memoryKeeper(service: Service) {
           .map(({ kind, value }) => factWords[kind](value))
         const memory_preview = add(character, (await digest(character.account, spoken)) ?? told)
         records.change(character.id, { extracted_until: last.at })
-        return { new_count: rows.length, memory_preview, persona_preview: character.persona.slice(0, 200) }
+        return { new_count: rows.length, memory_preview, persona_preview: personaPreview(character) }
       }),
 
     /**

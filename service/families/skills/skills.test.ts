@@ -187,7 +187,7 @@ test('what the user has told is merged into the memory once', async () => {
   expect(await read('/api/skills/a/extract-memory', {})).toMatchObject({ memory_preview: '- 你家的猫叫豆包' })
   expect(await read('/api/skills/a/extract-memory', {})).toMatchObject({ new_count: 0 })
 
-  const supplement = { content: '你喜欢雨\n你怕打雷' }
+  const supplement = { content: '你喜欢雨\n\n--- 来自文件: 日记.txt ---\n你怕打雷' }
   expect(await read('/api/skills/a/supplement', supplement)).toMatchObject({
     status: 'ok',
     memory_preview: '- 你怕打雷',
