@@ -53,6 +53,12 @@ test('with reduced motion the book and the camera arrive in one frame', () => {
   expect(state).toMatchObject({ p: 1, camP: 1 })
 })
 
+test('a text that fills the page is not overprinted by the foot', () => {
+  const texts = recordTexts()
+  paintLeftPage({ ...readBookQuery('').story, intro: '文'.repeat(300) }, false, false)
+  expect(texts.filter(([text, y]) => y > 1200 && !text.startsWith('文'))).toEqual([])
+})
+
 test('a long title pushes the page text down, and grows upwards on the cover', () => {
   const story = { ...readBookQuery('').story, title: '题'.repeat(19), tagline: '一\n\n三', intro: '文' }
   const baselines = recordTexts()
