@@ -5,11 +5,32 @@ export interface ChannelStatus {
   tone: 'green' | 'gold' | 'danger' | 'quiet'
 }
 
+/** What the overview shows of each channel. */
+type WechatOverview = Pick<WechatChannelState, 'bound' | 'running' | 'paused' | 'role_name' | 'stats'> & {
+  needRelogin: boolean
+}
+export type QqOverview = Pick<QqChannelState, 'bound' | 'roleName' | 'stats'>
+
+export const wechatOverviewOf = ({
+  bound,
+  running,
+  paused,
+  role_name,
+  stats,
+}: WechatChannelState): WechatOverview => ({
+  bound,
+  running,
+  paused,
+  needRelogin: stats.need_relogin,
+  role_name,
+  stats,
+})
+
 const notBound: ChannelStatus = { text: '未连接', tone: 'quiet' }
 
-export function wechatChip({ bound, stats, paused, running }: WechatChannelState): ChannelStatus {
+export function wechatChip({ bound, needRelogin, paused, running }: WechatOverview): ChannelStatus {
   if (!bound) return notBound
-  if (stats.need_relogin) return { text: '需重新登录', tone: 'danger' }
+  if (needRelogin) return { text: '需重新登录', tone: 'danger' }
   if (paused) return { text: '已暂停', tone: 'gold' }
   return running ? { text: '在线', tone: 'green' } : { text: '已连接 · 未运行', tone: 'gold' }
 }
@@ -20,7 +41,7 @@ export function wechatHero({ stats, paused, running }: WechatChannelState): Chan
   return running ? { text: '通道在线', tone: 'green' } : { text: '通道未运行', tone: 'gold' }
 }
 
-export const qqChip = ({ bound }: QqChannelState): ChannelStatus =>
+export const qqChip = ({ bound }: QqOverview): ChannelStatus =>
   bound ? { text: '已连接', tone: 'green' } : notBound
 
 export const qqHero = ({ connected }: QqChannelState): ChannelStatus =>

@@ -22,6 +22,21 @@ export type CreditsApi = typeof creditsRequest
 /** For loads, which keep what is shown when they fail: a failure reads as an empty reply. */
 export const loadQuietly = (path: string) => creditsRequest('GET', path).catch((): Fields => ({}))
 
+interface ServerLoginStatus {
+  logged_in: boolean
+  username: string
+}
+
+/** Counts as not logged in when the service doesn't answer. */
+export async function fetchLoginStatus(): Promise<ServerLoginStatus> {
+  const reply = await creditsRequest('GET', '/server/status').catch((failure) =>
+    console.warn('检查服务器状态失败', failure),
+  )
+  return { logged_in: Boolean(reply?.logged_in), username: textOf(reply?.username) }
+}
+
+export const REFRESH_FAILED = '刷新失败，请稍后再试'
+
 /** Undefined when the service gives no status. */
 export async function fetchCheckinStatus() {
   try {

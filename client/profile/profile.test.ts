@@ -41,6 +41,16 @@ test('the local record wins over the mirror; a refused save or upload is told as
   expect(service.sent('POST /api/server/profile')).toEqual([])
 })
 
+test('a change that comes during a save is saved after it', async () => {
+  const service = fakeService({ 'PUT /api/user/profile': { success: true } })
+  const { state } = await mountComposable(useProfile)
+  await Promise.all([state.saveProfile({ name: '小雨' }), state.saveProfile({ avatar: '__img__' })])
+  expect(service.bodies('PUT /api/user/profile')).toEqual([
+    { name: '小雨' },
+    { name: '小雨', avatar: '__img__' },
+  ])
+})
+
 test.each([
   ['2026-01-05', '连续签到 4 天 · 明日可继续'],
   ['2026-01-04', '签到状态读取中'],

@@ -25,7 +25,7 @@ export function paymentPage(order: PaymentOrder, address: string) {
         :root { color-scheme: light dark; font: 16px/1.6 system-ui, sans-serif; text-align: center; }
         body { max-width: 340px; margin: 14vh auto; padding: 0 24px; }
         h1 { font-size: 20px; }
-        small { color: GrayText; overflow-wrap: anywhere; }
+        small { color: color-mix(in srgb, CanvasText 70%, Canvas); overflow-wrap: anywhere; }
         form { display: grid; gap: 12px; margin: 32px 0; }
         button { height: 48px; border: 1px solid GrayText; border-radius: 24px; background: none; font: inherit; }
         .pay { border: 0; background: CanvasText; color: Canvas; }

@@ -14,6 +14,10 @@ interface ChannelConsentEntry {
   agree: true
 }
 
+type ChannelConsentRecord = { agree: true; ts: number; version: string; scope: string } & Partial<
+  Record<ChannelKind, ChannelConsentEntry>
+>
+
 const storedConsent = () => recordOf(deviceStorage.json(CONSENT_KEY))
 
 /** Asked before any consent is recorded; tells a minor why not. */
@@ -31,7 +35,7 @@ export function grantConsent() {
     ts: Date.now(),
     version: CONSENT_VERSION,
     scope: 'wechat+qq',
-  })
+  } satisfies ChannelConsentRecord)
 }
 
 export const hasChannelConsent = (channel: ChannelKind) => Boolean(recordOf(storedConsent()[channel]).agree)

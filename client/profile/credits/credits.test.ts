@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { failedLoads } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { fakeService } from '../../testing/fakeService.ts'
@@ -63,4 +64,18 @@ test.each([
     return useCreditsCentre()
   })
   expect(state.balance.value.credits).toBe(credits)
+})
+
+test('during an outage no figure reads 0, no tab loads for ever, and a refresh is told as failed', async () => {
+  onTestFinished(() => failedLoads.clear())
+  fakeService({ 'GET /api/*': () => Response.json({ success: false }, { status: 500 }), ...loggedIn })
+  failedLoads.add('/api/user/credits')
+  const { page, tap, wait, toasts } = await mountScreen(CreditsPage)
+  const figures = page.findAll('.balance-figure, .figure-value, .streak').map((figure) => figure.text())
+  expect(figures).toEqual(['—', '—', '—', '—'])
+  await tap('刷新积分')
+  expect(toasts()).toEqual(['刷新失败，请稍后再试'])
+  await tap('邀请')
+  await wait(400)
+  expect(page.text()).toContain('暂时没能加载')
 })

@@ -1,10 +1,16 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { CheckinStatus } from '../../../contract/checkin.ts'
-import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
+import { type Fields, numberOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
-import { creditsRequest, fetchCheckinStatus, loadQuietly } from '../creditsRequest.ts'
+import {
+  creditsRequest,
+  fetchCheckinStatus,
+  fetchLoginStatus,
+  loadQuietly,
+  REFRESH_FAILED,
+} from '../creditsRequest.ts'
 import { ordersOf } from '../payment/orders.ts'
 import { confirmedName, keepBalance, keepConfirmedName, keptBalance, profilePhone } from './centreCache.ts'
 import { entriesOf, fetchLedger, type LedgerEntry, WEEK_MS } from './ledger.ts'
@@ -28,14 +34,16 @@ export function useCreditsCentre() {
     return { credits: numberOf(credits, 0), topup: numberOf(topup, 0), daily: numberOf(daily, 0) }
   })
 
+  /** Whether the service told the balance. */
   async function loadBalance() {
     const reply = await creditsRequest('GET', '/user/credits').catch(() => undefined)
     if (!reply || reply.success === false) {
       balanceReply.value = keptBalance(userName) ?? reply ?? balanceReply.value
-      return
+      return false
     }
     balanceReply.value = reply
     if (reply.credits !== undefined) keepBalance(userName, reply)
+    return true
   }
 
   async function loadCheckinStatus() {
@@ -72,12 +80,10 @@ export function useCreditsCentre() {
   }
 
   onMounted(async () => {
-    const status = await creditsRequest('GET', '/server/status').catch((failure) =>
-      console.warn('检查服务器状态失败', failure),
-    )
-    if (status?.logged_in) {
-      keepConfirmedName(textOf(status.username))
-      return logInAs(textOf(status.username))
+    const status = await fetchLoginStatus()
+    if (status.logged_in) {
+      keepConfirmedName(status.username)
+      return logInAs(status.username)
     }
     const name = confirmedName() || profilePhone()
     if (!isLoggedIn.value && name) await logInAs(name)
@@ -85,8 +91,9 @@ export function useCreditsCentre() {
 
   async function refresh() {
     isRefreshing.value = true
-    await loadAll()
-    showToast('积分已刷新', 'success')
+    const [isFresh] = await loadAll()
+    if (isFresh) showToast('积分已刷新', 'success')
+    else showToast(REFRESH_FAILED, 'error')
     isRefreshing.value = false
   }
 

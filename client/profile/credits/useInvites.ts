@@ -7,6 +7,14 @@ import { loadQuietly } from '../creditsRequest.ts'
 
 const COPIED_MS = 2000
 
+interface InviteCodeInfo {
+  code: string
+  /** How many have registered with the code. */
+  count: number
+}
+
+type InviteStats = { name: string; time: string }[]
+
 export function maskedName(name: string) {
   if (!name) return '已邀请用户'
   if (name.length < 7) return `${name[0]}****`
@@ -14,8 +22,8 @@ export function maskedName(name: string) {
 }
 
 export function useInvites() {
-  const info = ref<{ code: string; count: number }>()
-  const invitees = shallowRef<{ name: string; time: string }[]>([])
+  const info = ref<InviteCodeInfo>()
+  const invitees = shallowRef<InviteStats>([])
   const isCopied = ref(false)
   const timer = useTimeout()
 

@@ -36,6 +36,8 @@ export function useProfile() {
   /** What the user changed on this visit; a load that answers later doesn't undo it. */
   const edits: ProfileChange = {}
   let isRead = false
+  /** A change came while a save was running, so another save follows it. */
+  let isSavePending = false
 
   onMounted(async () => {
     Object.assign(form, await fetchMirror(), edits)
@@ -58,7 +60,8 @@ export function useProfile() {
   async function saveProfile(change: ProfileChange) {
     Object.assign(edits, change)
     Object.assign(form, change)
-    if (isSaving.value) return
+    isSavePending = isSaving.value
+    if (isSavePending) return
     isSaving.value = true
     // Before the record is read, the form's other fields are blanks that would overwrite what is stored
     const known: Partial<ProfileForm> = { ...(isRead ? form : edits) }
@@ -73,6 +76,7 @@ export function useProfile() {
     } finally {
       isSaving.value = false
     }
+    if (isSavePending) await saveProfile({})
   }
 
   async function uploadUserAvatar(file: File) {

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { type CheckinStatus, checkinStatusOf, REPAIR_COST } from '../../../contract/checkin.ts'
 import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { emptyText } from '../../kit/failedLoads.ts'
+import { emptyText, figureText } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -87,9 +87,13 @@ export function useCheckin() {
 
   const label = computed(() => {
     if (isCheckedIn.value) return '今日已签到'
-    return `${isRepairable.value ? '补签' : '签到'}${isBusy.value ? '中…' : ''}`
+    if (isRepairable.value) return isBusy.value ? '补签中…' : '补签'
+    return isBusy.value ? '签到中…' : '签到'
   })
-  const todayLine = computed(() => `今日 +${isCheckedIn.value ? status.value?.today_reward : 0}`)
+  const todayLine = computed(() => {
+    if (!status.value) return `今日 ${figureText(0, '+0')}`
+    return `今日 +${isCheckedIn.value ? status.value.today_reward : 0}`
+  })
   const streakLine = computed(() => {
     if (!status.value) return emptyText('签到状态读取中')
     const next = isRepairable.value ? '已中断，可补签' : isCheckedIn.value ? '明日可继续' : '今日可签'

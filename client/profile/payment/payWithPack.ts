@@ -42,9 +42,15 @@ export async function startWebPay(pack: RechargePack, api: CreditsApi, onBlocked
   showToast('请在支付宝页面中完成付款，付款后点击"刷新积分"', 'info')
 }
 
-function sdkResultOf(result: unknown): Fields {
+interface AlipaySdkResult {
+  resultStatus: string
+  memo: string
+}
+
+function sdkResultOf(result: unknown): AlipaySdkResult {
   try {
-    return recordOf(typeof result === 'string' ? JSON.parse(result) : result)
+    const { resultStatus, memo } = recordOf(typeof result === 'string' ? JSON.parse(result) : result)
+    return { resultStatus: textOf(resultStatus), memo: textOf(memo) }
   } catch {
     return { resultStatus: '-9', memo: '结果解析失败' }
   }
@@ -65,14 +71,14 @@ async function startAppPay(
   window.__alipayResult = (result) => {
     window.__alipayResult = undefined
     const { resultStatus, memo } = sdkResultOf(result)
-    const reason = webInstead.get(textOf(resultStatus))
+    const reason = webInstead.get(resultStatus)
     if (resultStatus === '9000') {
       showToast('支付成功，积分稍后到账', 'success')
       setTimeout(refresh, CREDITING_MS)
     } else if (reason) {
       showToast(reason, 'info')
       void startWebPay(pack, api, onBlocked)
-    } else showToast(textOf(memo) || '支付未完成', 'info')
+    } else showToast(memo || '支付未完成', 'info')
   }
   callNative('alipayPay', orderText)
 }

@@ -1,7 +1,8 @@
 import { computed, onMounted, reactive, ref, shallowRef } from 'vue'
 import { textOf } from '../../../contract/fields.ts'
+import { failedLoads } from '../../kit/failedLoads.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
-import { creditsRequest, loadQuietly } from '../creditsRequest.ts'
+import { creditsRequest, fetchLoginStatus, loadQuietly, REFRESH_FAILED } from '../creditsRequest.ts'
 import { type AlipayOrder, ordersOf } from './orders.ts'
 import { amountError, creditsFor, type RechargePack } from './packs.ts'
 import { openPayWindow } from './payAddress.ts'
@@ -28,9 +29,9 @@ export function useShop() {
   }
 
   onMounted(async () => {
-    const status = await loadQuietly('/server/status')
-    account.isLoggedIn = Boolean(status.logged_in)
-    account.name = textOf(status.username)
+    const status = await fetchLoginStatus()
+    account.isLoggedIn = status.logged_in
+    account.name = status.username
     if (account.isLoggedIn) await load()
     account.isLoading = false
   })
@@ -71,7 +72,8 @@ export function useShop() {
     isRefreshing.value = true
     clearOutcome()
     await load()
-    message.value = '✅ 已刷新积分'
+    // `reloadCredits` answers the old balance when the read fails
+    message.value = failedLoads.has('/api/user/credits') ? `❌ ${REFRESH_FAILED}` : '✅ 已刷新积分'
     isRefreshing.value = false
   }
 

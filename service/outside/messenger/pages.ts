@@ -38,13 +38,13 @@ const page = (title: string, version: string | number, content: unknown) =>
         body { display: flex; flex-direction: column; gap: 12px; box-sizing: border-box; max-width: 440px; height: 100dvh; margin: auto; padding: 20px; }
         h1, p { margin: 0; font-size: inherit; }
         h1 { font-size: 20px; }
-        small { color: GrayText; }
+        small { color: color-mix(in srgb, CanvasText 70%, Canvas); }
         form { display: flex; gap: 8px; }
         button, input { box-sizing: border-box; height: 44px; padding: 0 18px; border: 1px solid GrayText; border-radius: 22px; background: none; color: inherit; font: inherit; }
         input { flex: 1; min-width: 0; }
         audio { display: block; max-width: 100%; }
         .main { border: 0; background: CanvasText; color: Canvas; }
-        .plain { margin: auto; border: 0; color: GrayText; font-size: 14px; }
+        .plain { margin: auto; border: 0; color: color-mix(in srgb, CanvasText 70%, Canvas); font-size: 14px; }
         .number { font-size: 40px; letter-spacing: 6px; }
         .lines { flex: 1; display: flex; flex-direction: column-reverse; gap: 8px; margin: 0; padding: 0; overflow-y: auto; list-style: none; }
         .line { align-self: start; max-width: 78%; padding: 8px 14px; border-radius: 16px; background: #8882; overflow-wrap: anywhere; white-space: pre-wrap; }
