@@ -3,7 +3,6 @@ import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
 import { injected } from '../../kit/injected.ts'
-import { useLayer } from '../../kit/ui/layers.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
@@ -61,7 +60,8 @@ function createAiGames() {
   async function loadOptions(id: string, isWanted: () => boolean) {
     const reply = await client.options(id).catch(() => undefined)
     if (!isWanted()) return false
-    if (!reply) {
+    // A refusal read as empty options would show default prices that aren't this game's
+    if (!reply?.options && !reply?.cost) {
       showGameToast('配置加载失败')
       return false
     }
@@ -182,18 +182,12 @@ function createAiGames() {
     }
     view.value = 'stats'
     stats.value = undefined
-    try {
-      stats.value = statsOf((await client.stats()).stats)
-    } catch {
-      showGameToast('战绩加载失败')
-    }
+    stats.value = statsOf((await client.stats().catch(() => undefined))?.stats)
+    if (!stats.value) showGameToast('战绩加载失败')
   }
 
-  const isAboveLobby = () => view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)
-  useLayer(isAboveLobby, backToLobby, null)
-
   function aiGamesBack() {
-    if (isAboveLobby()) backToLobby()
+    if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
     else leaveScreen(router)
   }
 

@@ -1,3 +1,4 @@
+import { recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { minutesAndSeconds } from '../../../kit/time.ts'
 import {
@@ -11,6 +12,7 @@ import {
 } from '../frame/page.ts'
 import { setUpSkins } from '../frame/skins.ts'
 import {
+  beats,
   bestOf,
   COLUMNS,
   type Game,
@@ -20,7 +22,6 @@ import {
   savedGameOf,
   settlePair,
   tap,
-  withBest,
 } from './rules.ts'
 
 const STATE_KEY = 'rerev_flip_state'
@@ -65,11 +66,16 @@ function stopClock() {
   clock = undefined
 }
 
+function setBest(n: number, time: number, moves: number) {
+  if (!beats({ time, moves }, bestOf(bests, n))) return
+  bests = { ...recordOf(bests), [n]: { time, moves } }
+  deviceStorage.setJson(BEST_KEY, bests)
+}
+
 function checkWin() {
   if (!game.done) return
   stopClock()
-  bests = withBest(bests, game)
-  deviceStorage.setJson(BEST_KEY, bests)
+  setBest(game.n, game.elapsed, game.moves)
   const best = bestOf(bests, game.n)?.time
   showTexts({
     'end-title': best === game.elapsed ? '新纪录！' : '全都翻出来啦',

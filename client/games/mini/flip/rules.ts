@@ -78,14 +78,16 @@ export function savedGameOf(stored: unknown): { n: number; game?: Game } {
   return { n, game }
 }
 
-export function bestOf(bests: unknown, n: number) {
+interface Result {
+  time: number
+  moves: number
+}
+
+export function bestOf(bests: unknown, n: number): Result | undefined {
   const { time, moves } = recordOf(recordOf(bests)[n])
   return typeof time === 'number' ? { time: countOf(time), moves: countOf(moves) } : undefined
 }
 
-/** The records after a won game: the shorter time wins, and at equal times the fewer moves. */
-export function withBest(bests: unknown, { n, elapsed: time, moves }: Game): unknown {
-  const best = bestOf(bests, n)
-  const isBetter = !best || time < best.time || (time === best.time && moves < best.moves)
-  return isBetter ? { ...recordOf(bests), [n]: { time, moves } } : bests
-}
+/** The shorter time wins, and at equal times the fewer moves. */
+export const beats = ({ time, moves }: Result, best: Result | undefined) =>
+  !best || time < best.time || (time === best.time && moves < best.moves)

@@ -5,7 +5,7 @@ import { create, element, fitSquare, onClick, onLayoutChange, showTexts } from '
 import { setUpSkins } from '../frame/skins.ts'
 import { layOutGrid } from '../frame/squareGrid.ts'
 import { countOf } from '../frame/stored.ts'
-import { type Game, gameOf, isOver, newGame, SIZE, storedForm, tryMove, undo } from './rules.ts'
+import { endTitle, type Game, gameOf, isOver, newGame, SIZE, storedForm, tryMove, undo } from './rules.ts'
 
 const BEST_KEY = 'rerev_2048_best'
 const STATE_KEY = 'rerev_2048_state'
@@ -45,7 +45,8 @@ function drawBoard(areTilesNew = false) {
 
 function showAndSave() {
   const { score, cells, history } = game
-  showTexts({ score, best, largest: Math.max(2, ...cells), 'end-score': score, 'end-best': best })
+  showTexts({ score, best, largest: Math.max(2, ...cells) })
+  showTexts({ 'end-title': endTitle(game), 'end-score': score, 'end-best': best })
   element<HTMLButtonElement>('undo').disabled = history.length === 0
   element('end').hidden = !isOver(game)
   deviceStorage.setJson(STATE_KEY, storedForm(game))

@@ -5,6 +5,7 @@ import { countOf } from '../frame/stored.ts'
 
 export const SIZE = 4
 const MOST_UNDOS = 5
+const WINNING_TILE = 2048
 
 /** `cells` holds the tiles' values in reading order, 0 for an empty cell. */
 export interface Position {
@@ -93,6 +94,9 @@ export const undo = (game: Game): Game => ({
 
 export const isOver = ({ cells }: Position) =>
   !cells.includes(0) && !slide(cells, 'left').hasChanged && !slide(cells, 'up').hasChanged
+
+/** Play goes on after the winning tile; it only changes what the end is called. */
+export const endTitle = ({ cells }: Position) => (Math.max(...cells) >= WINNING_TILE ? '通关了' : '这局结束')
 
 export const storedForm = ({ cells, score }: Position) => ({
   grid: four.map((row) => cells.slice(row * SIZE, (row + 1) * SIZE)),

@@ -17,7 +17,7 @@ import {
 } from '../frame/page.ts'
 import { setUpSkins } from '../frame/skins.ts'
 import { layOutGrid } from '../frame/squareGrid.ts'
-import { pictureCandidates } from './pictures.ts'
+import { isBuiltIn, pictureCandidates } from './pictures.ts'
 import {
   beats,
   isSolved,
@@ -92,6 +92,8 @@ function begin(next: Puzzle) {
   element('end').hidden = true
   board.classList.remove('solved')
   board.style.setProperty('--picture', cssUrl(puzzle.img))
+  // Many pieces of a plain gradient look alike; without numbers nobody could tell where they belong
+  board.classList.toggle('numbered', isBuiltIn(puzzle.img))
   markSize(puzzle.n)
   drawBoard()
   showAndSave()

@@ -31,6 +31,8 @@ const builtInPictures = designs.map(([from, to, x, y]) => {
   return `data:image/svg+xml,${encodeURIComponent(svg.join(''))}`
 })
 
+export const isBuiltIn = (picture: string) => builtInPictures.includes(picture)
+
 /** The newest pictures of the stored album, or the built-in ones when it has none. */
 export function pictureCandidates(album: unknown): string[] {
   const own = listOf(album, recordOf)

@@ -29,7 +29,7 @@ export function drawGround(brush: Brush, look: Look, grid: Grid, cell: number) {
     height * 0.55,
     longer * 0.95,
   )
-  cover(look.ground.length === 1 ? look.ground[0] : withStops(light, look.ground, 0.55))
+  cover(look.ground.mode === 'solid' ? look.ground.colour : withStops(light, look.ground.colours, 0.55))
   drawGridMarks(brush, look.grid, grid, cell)
   if (look.edge === 'neon') {
     wallGlow('77,255,195', 0.22, 0, 0, cell / 2, 0)

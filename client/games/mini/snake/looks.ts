@@ -13,8 +13,7 @@ export interface SnakeLook {
 }
 
 export interface Look {
-  /** One colour fills the board; three make a radial gradient. */
-  ground: [string] | [string, string, string]
+  ground: { mode: 'grad'; colours: string[] } | { mode: 'solid'; colour: string }
   grid: { style: 'lines' | 'dots'; colour: string }
   edge?: 'neon' | 'plain'
   vignette?: string
@@ -25,7 +24,7 @@ export interface Look {
 }
 
 const minimal: Look = {
-  ground: ['#ffffff', '#f4f7fa', '#edf1f5'],
+  ground: { mode: 'grad', colours: ['#ffffff', '#f4f7fa', '#edf1f5'] },
   grid: { style: 'lines', colour: 'rgba(20,32,48,.045)' },
   snake: {
     style: 'flat',
@@ -40,7 +39,7 @@ const minimal: Look = {
 }
 
 const neon: Look = {
-  ground: ['#0e2138', '#081627', '#040b15'],
+  ground: { mode: 'grad', colours: ['#0e2138', '#081627', '#040b15'] },
   grid: { style: 'lines', colour: 'rgba(120,200,255,.075)' },
   edge: 'neon',
   vignette: 'rgba(0,10,26,.55)',
@@ -59,7 +58,7 @@ const neon: Look = {
 }
 
 const pixel: Look = {
-  ground: ['#0b0e1a'],
+  ground: { mode: 'solid', colour: '#0b0e1a' },
   grid: { style: 'dots', colour: 'rgba(95,120,200,.10)' },
   edge: 'plain',
   vignette: 'rgba(0,0,0,.3)',
