@@ -13,13 +13,17 @@ test('the back key closes one layer at a time, then leads to the page above', as
   await expect(page.getByRole('dialog')).toContainText('解除绑定？')
   await page.evaluate('openImagePreview("/sea.png")')
   await expect(page.getByLabel('图片预览')).toBeVisible()
+  await page.evaluate('showChatcardAlert({})')
+  await expect(page.getByText('畅聊卡已用完')).toBeVisible()
 
   expect(await pressBack(page)).toBe(true)
-  await expect(page.getByLabel('图片预览')).toBeHidden()
-  await expect(page.getByRole('dialog')).toContainText('解除绑定？')
+  await expect(page.getByText('畅聊卡已用完')).toBeHidden()
+  // A question lies above a picture, whichever came first
   expect(await pressBack(page)).toBe(true)
-  await expect(page.getByRole('dialog')).toBeHidden()
   expect(await answer).toBe(false)
+  await expect(page.getByLabel('图片预览')).toBeVisible()
+  expect(await pressBack(page)).toBe(true)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await route(page)).toBe('#/wechat')
 
   await page.getByRole('button', { name: '返回' }).first().click()

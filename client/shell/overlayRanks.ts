@@ -1,5 +1,6 @@
 /** How the shell's overlays are stacked, whichever opens first. The highest is on top and takes the back key. */
 export const overlayRanks = {
+  chatcardNotice: 8,
   usageReminder: 8,
   ageQuestion: 7,
   consent: 6,

@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
 import { sha256Hex } from '../digest.ts'
 import type { Service } from '../service.ts'
-import { sims } from '../store/life/sims.ts'
+import { sims } from '../store/accounts/sims.ts'
 
 const simCookie = 'rerev_sim'
 const year = 365 * 24 * 3600

@@ -4,7 +4,6 @@ import { fakeService } from '../../testing/fakeService.ts'
 import { cacheGet, cachePut } from './answerCache.ts'
 import {
   forgetUser,
-  hasBalance,
   loadStartupData,
   loadUserModels,
   refreshCredits,
@@ -117,14 +116,13 @@ test('a picture is asked for only when there is one', () => {
 })
 
 test.each([
-  { stored: 42, known: true, cached: 42 },
-  { stored: undefined, known: false, cached: null },
-])('a start without the service invents no balance (last: $stored)', async ({ stored, known, cached }) => {
+  { stored: 42, cached: 42 },
+  { stored: undefined, cached: null },
+])('a start without the service invents no balance (last: $stored)', async ({ stored, cached }) => {
   userStore.token = `start with ${stored}`
   if (stored) deviceStorage.setStamped('zq_credits_balance', stored, Date.now() - 86_400_000)
   fakeService({ '/api/user/credits': () => Response.json({}, { status: 500 }) })
   restoreBalance()
   expect(await refreshCredits()).toBe(stored ?? 0)
-  expect(hasBalance.value).toBe(known)
   expect(cacheGet('credits_balance')).toBe(cached)
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
@@ -46,15 +46,15 @@ const nobody = (): UserRecord => ({
 export const userStore = reactive(nobody())
 
 /** The login for which a balance was read. */
-const balanceOwner = ref<string>()
+let balanceOwner: string | undefined
 
 /** False while `credits` is only the 0 that the store begins with. */
-export const hasBalance = computed(() => userStore.credits !== 0 || balanceOwner.value === userStore.token)
+const hasBalance = () => userStore.credits !== 0 || balanceOwner === userStore.token
 
 function takeBalance(credits: number | null) {
   if (credits === null) return
   userStore.credits = credits
-  balanceOwner.value = userStore.token
+  balanceOwner = userStore.token
 }
 
 /** At a start the last known balance stands, however old, until the service tells a newer one. */
@@ -171,7 +171,7 @@ async function fetchCredits(): Promise<number | null> {
   } catch {
     // Treated like a refusal
   }
-  return hasBalance.value ? userStore.credits : null
+  return hasBalance() ? userStore.credits : null
 }
 
 export interface UserModels {

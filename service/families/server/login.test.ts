@@ -238,3 +238,11 @@ test('codes are limited over all numbers and addresses together', async () => {
   vi.setSystemTime(Date.now() + 3600_000)
   expect(await ask('/api/server/send-code', { phone: '13911113333' })).toMatchObject({ success: true })
 })
+
+test('the number of a one-tap account goes with the account', async () => {
+  const { browser, service } = phoneOwner({ ONE_TAP_LOGIN: '1' })
+  const ask = browser()
+  const { phone: number } = await ask('/api/server/phone-auth-login', { token: 'carrier' })
+  expect(await ask('/api/user/delete-account', { confirm: true })).toMatchObject({ ok: true })
+  expect(service.store.db.prepare('select * from sim where phone = ?').all(String(number))).toEqual([])
+})

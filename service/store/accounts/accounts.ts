@@ -28,6 +28,7 @@ export function accounts(store: Store) {
   const removeCodes = db.prepare(
     'delete from code where target in (select phone from account where id = ?1 union select email from account where id = ?1)',
   )
+  const removeSim = db.prepare('delete from sim where phone = (select phone from account where id = ?)')
   const any = db.prepare('select 1 from account limit 1')
 
   return {
@@ -44,6 +45,7 @@ export function accounts(store: Store) {
       const { removeFolder } = store.use(files) // It clears the disk after the commit
       store.transaction(() => {
         removeCodes.run(id)
+        removeSim.run(id)
         remove.run(id)
         store.afterwards(() => removeFolder(id))
       })

@@ -1,5 +1,6 @@
 import type { Store } from '../store.ts'
 
+/** The phone number that the stand-in for the carrier has given to each browser. */
 export function sims(store: Store) {
   const { db } = store
   const find = db.prepare('select phone from sim where id = ?')
