@@ -19,3 +19,14 @@ test('a hungry pet is fed with credits, and another one is tried out', async ({ 
   await expect(page.getByRole('button', { name: '柴 ✎' })).toBeAttached()
   expect(errors).toEqual([])
 })
+
+test('the back key leaves the page of a dead pet, whose dialog comes again', async ({ page, newUser }) => {
+  await newUser(page, { storage: { rerev_pet_v2: '{"alive":false,"satiety":0}' } })
+  await page.goto('/#/pet-panel')
+  await expect(page.getByText('墨 饿死了……')).toBeVisible()
+  await page.evaluate('__rerevGoBack()')
+  await expect(page).not.toHaveURL(/pet-panel/)
+  await page.goto('/#/pet-panel')
+  await page.getByRole('button', { name: '重新养一只' }).click()
+  await expect(page.getByText('100% · 饱饱的')).toBeVisible()
+})

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { useLayer } from '../../kit/ui/layers.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { type AlbumItem, albumstore } from '../../shell/stores/album.ts'
@@ -53,6 +54,8 @@ export function useAlbum() {
     isSelecting.value = false
     selected.clear()
   }
+
+  useLayer(isSelecting, endSelection, null) // The back key ends the selection before it leaves the page
 
   async function remove(ids: string[], question: string, icon: string) {
     if (!(await askConfirm(question, { icon, title: '删除图片', danger: true }))) return false

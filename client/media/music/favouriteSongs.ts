@@ -5,6 +5,9 @@ import { holdsSong, songKey } from './songs.ts'
 
 const KEY = 'rerev_music_favs'
 
+/** What is stored of a favourite. */
+type FavoriteSong = Pick<Song, 'id' | 'platform' | 'title' | 'artist' | 'cover'>
+
 /** The newest first. */
 export const readFavouriteSongs = () => listOf(deviceStorage.json(KEY), songOf)
 
@@ -16,7 +19,9 @@ export function toggleFavourite(song: Song): Song[] {
     : [song, ...before]
   deviceStorage.setJson(
     KEY,
-    songs.map(({ id, platform, title, artist, cover }) => ({ id, platform, title, artist, cover })),
+    songs.map(
+      ({ id, platform, title, artist, cover }): FavoriteSong => ({ id, platform, title, artist, cover }),
+    ),
   )
   return songs
 }

@@ -107,6 +107,10 @@ test.each([
     ],
   ],
   ['前这条回复被拦下了', [{ type: 'content', content: '前' }, { type: 'content_intercepted' }]],
+  [
+    '听[图片] 🎵 第一炉',
+    [{ type: 'content', content: '听[music:第一炉|半日|/a.mp3|/a.webp]![面包](/b.webp)' }],
+  ],
   ['TA 这次没说话，再试一次', [{ type: 'content', content: '前' }, { type: 'error' }]],
 ])("an agent's cut stream shows %s", async (shown, events) => {
   fakeService({
@@ -138,4 +142,14 @@ test('resuming keeps a deleted character, and only the latest list of songs coun
     queue,
     queueIndex: 1,
   })
+})
+
+test('a step back that lands on the same page goes on leaving it', async () => {
+  fakeService({ 'GET /api/skills': [] })
+  const goBack = vi.fn<() => boolean>(() => true)
+  vi.stubGlobal('__rerevGoBack', goBack)
+  const { router, wait } = await mountScreen(ListenTogether, { at: '/listen-together?resume=1' })
+  await router.replace('/listen-together')
+  await wait()
+  expect(goBack).toHaveBeenCalledOnce()
 })

@@ -22,7 +22,7 @@ export function usePreviewPlayer() {
   }
 
   /** Plays from the start. `find` gives nothing when it has told the user why. */
-  async function play(id: string, find: () => Promise<Sound | null | undefined> | Sound) {
+  async function playStudioAudio(id: string, find: () => Promise<Sound | null | undefined> | Sound) {
     stop()
     const isLatest = latest.begin()
     playingId.value = id
@@ -38,9 +38,9 @@ export function usePreviewPlayer() {
     }
   }
 
-  /** Like `play`, but pauses or resumes the voice that is in the player. */
-  function toggle(id: string, find: Parameters<typeof play>[1]) {
-    if (playingId.value !== id) return void play(id, find)
+  /** Like `playStudioAudio`, but pauses or resumes the voice that is in the player. */
+  function toggle(id: string, find: Parameters<typeof playStudioAudio>[1]) {
+    if (playingId.value !== id) return void playStudioAudio(id, find)
     if (!playback) return // Still being fetched
     isPaused.value = !isPaused.value
     if (isPaused.value) playback.audio.pause()
@@ -51,7 +51,7 @@ export function usePreviewPlayer() {
   return {
     playingId,
     isSounding: (id: string) => playingId.value === id && !isPaused.value,
-    play,
+    playStudioAudio,
     toggle,
     stop,
   }

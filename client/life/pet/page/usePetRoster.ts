@@ -1,7 +1,10 @@
 // Which pets can be chosen. Unlocks and try-outs aren't reactive, so they are read again every second.
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useEvery } from '../../../kit/useEvery.ts'
+import { useTimeout } from '../../../kit/useTimeout.ts'
 import * as pet from '../petState.ts'
+
+const SHEET_RELOAD_MS = 30
 
 function readRoster() {
   return {
@@ -34,6 +37,16 @@ export function usePetRoster(say: (text: string) => void) {
     state.value = readRoster()
   }
 
+  /** Counts up whenever a sprite-sheet pet is to load its sheet again. */
+  const sheetLoads = ref(0)
+  const reloading = useTimeout()
+  const reloadSheet = () => sheetLoads.value++
+
+  function choosePet(petId: string) {
+    pet.setPet(petId)
+    reloading.start(SHEET_RELOAD_MS, reloadSheet)
+  }
+
   function startTrial(petId: string) {
     pet.startTrial(petId)
     refresh()
@@ -48,7 +61,7 @@ export function usePetRoster(say: (text: string) => void) {
 
   useEvery(1000, refresh)
   watch([() => pet.petState.petId, () => pet.petState.name], refresh)
-  return { state, endedTrial, runningTrial, startTrial, unlockNext }
+  return { state, endedTrial, runningTrial, sheetLoads, reloadSheet, choosePet, startTrial, unlockNext }
 }
 
 export type PetRoster = ReturnType<typeof usePetRoster>

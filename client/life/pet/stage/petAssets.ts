@@ -2,8 +2,9 @@
 import { type IDBPDatabase, openDB } from 'idb'
 import { shallowRef, watch } from 'vue'
 import { mediaStorageBase } from '../../../shell/config.ts'
-import { PETS } from '../petCore.ts'
 
+/** The pets whose pictures ship with the client. */
+const BUILT_IN_PETS = ['mo', 'shuang', 'chai', 'lin', 'tai']
 const STORE = 'blobs'
 const resolved = new Map<string, Promise<string>>()
 let database: Promise<IDBPDatabase> | undefined
@@ -31,7 +32,7 @@ async function bytesOf(path: string): Promise<Blob> {
 /** An address that a picture or video element can show; the local path when nothing better can be had. */
 export function petAssetUrl(address: string): Promise<string> {
   const path = address.replace(/^\/+/, '')
-  if (PETS.some(({ id }) => id === path.split('/')[1])) return Promise.resolve(`/${path}`)
+  if (BUILT_IN_PETS.includes(path.split('/')[1] ?? '')) return Promise.resolve(`/${path}`)
   const url =
     resolved.get(path) ??
     bytesOf(path)

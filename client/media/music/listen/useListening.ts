@@ -1,7 +1,8 @@
-import { type InjectionKey, inject, provide, ref, shallowRef, watch } from 'vue'
+import { type InjectionKey, provide, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Song } from '../../../../contract/music.ts'
 import { listedSkillsOf } from '../../../../contract/skill.ts'
+import { injected } from '../../../kit/injected.ts'
 import { useLayer } from '../../../kit/ui/layers.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
@@ -108,18 +109,13 @@ function createListening() {
     isHistoryOpen.value = true
   }
 
-  let isLeaving = false
   function back() {
-    isLeaving = step.value === 1
-    if (!isLeaving) step.value = 1
+    if (step.value === 2) step.value = 1
     else if (!window.__rerevGoBack?.()) router.back()
   }
-  useLayer(() => step.value !== 1, back, null)
-  // Coming back from the player leaves this page twice in the browser's history
-  watch(
-    () => route.fullPath,
-    () => isLeaving && route.path === '/listen-together' && back(),
-  )
+  useLayer(() => step.value === 2, back, null)
+  // Each return from the player adds this page to the browser's history again: a step back skips those entries
+  watch(router.currentRoute, ({ path }, before) => path === before.path && back())
 
   void loadPartners()
 
@@ -157,4 +153,4 @@ export function provideListening() {
   return listening
 }
 
-export const useListening = () => inject(listeningKey) as Listening
+export const useListening = (): Listening => injected(listeningKey)

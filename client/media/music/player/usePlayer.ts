@@ -1,6 +1,7 @@
-import { computed, type InjectionKey, inject, onScopeDispose, provide, ref, shallowRef } from 'vue'
+import { computed, type InjectionKey, onScopeDispose, provide, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Song } from '../../../../contract/music.ts'
+import { injected } from '../../../kit/injected.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { readFavouriteSongs, toggleFavourite } from '../favouriteSongs.ts'
@@ -205,4 +206,4 @@ export function providePlayer() {
   return player
 }
 
-export const usePlayer = () => inject(playerKey) as Player
+export const usePlayer = (): Player => injected(playerKey)

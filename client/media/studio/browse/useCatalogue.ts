@@ -4,7 +4,7 @@ import { useEvery } from '../../../kit/useEvery.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
-import { creatorName } from '../create/creator.ts'
+import { creatorName } from '../creator.ts'
 import type { Shelf } from '../mine/useShelf.ts'
 import { reasonOf, studioClient, toastAfter } from '../studioClient.ts'
 import { type BrowseFilters, visibleVoices } from './catalogue.ts'
@@ -24,7 +24,7 @@ export function useCatalogue(shelf: Shelf) {
   })
 
   /** Never rejects. */
-  async function load() {
+  async function loadVoiceCatalogue() {
     isLoading.value = true
     errorText.value = ''
     try {
@@ -43,7 +43,7 @@ export function useCatalogue(shelf: Shelf) {
     if (!(await write(() => studioClient.unpublish(id, type, creatorName()), toastAfter('下架失败'), id)))
       return
     showToast(`✅ 已下架「${name}」`, 'success')
-    await load()
+    await loadVoiceCatalogue()
   }
 
   async function deleteVoice({ id, name }: PublicVoice) {
@@ -51,12 +51,12 @@ export function useCatalogue(shelf: Shelf) {
     if (!(await write(() => studioClient.remove(id), toastAfter('删除失败'), id))) return
     showToast(`🗑 已彻底删除「${name}」`, 'success')
     shelf.dropSlot(id)
-    await load()
+    await loadVoiceCatalogue()
   }
 
-  void load()
+  void loadVoiceCatalogue()
   useEvery(POLL_MS, () => {
-    if (items.value.some(({ status }) => status === 'generating')) void load()
+    if (items.value.some(({ status }) => status === 'generating')) void loadVoiceCatalogue()
   })
 
   return {
@@ -67,7 +67,7 @@ export function useCatalogue(shelf: Shelf) {
     visible: computed(() => visibleVoices(items.value, filters)),
     published: computed(() => items.value.filter(({ is_mine }) => is_mine)),
     isClosed: () => isClosed,
-    load,
+    loadVoiceCatalogue,
     unpublishVoice,
     deleteVoice,
   }

@@ -5,9 +5,9 @@ import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
+import { agreesToPublish, creatorName, fetchProfilePhone } from '../creator.ts'
 import { studioClient, toastAfter } from '../studioClient.ts'
 import { convertCloneSample, isVideo } from './cloneSample.ts'
-import { agreesToPublish, creatorName, fetchProfilePhone } from './creator.ts'
 
 const MOST_POLLS = 40
 const POLL_MS = 1500
@@ -32,7 +32,7 @@ export function useCloning(catalogue: Catalogue) {
     for (let poll = 0; poll < MOST_POLLS; poll++) {
       await sleep(POLL_MS)
       if (catalogue.isClosed()) return
-      await catalogue.load()
+      await catalogue.loadVoiceCatalogue()
       const item = catalogue.items.value.find((one) => one.id === id)
       if (item?.status === 'ready' || item?.status === 'failed') return item
     }

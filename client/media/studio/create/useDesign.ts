@@ -102,7 +102,7 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
     selected.value = undefined
     description.value = ''
     showToast('✅ 已发布到声音广场', 'success')
-    await catalogue.load()
+    await catalogue.loadVoiceCatalogue()
   }
 
   return {

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
-import { agreesToPublish, creatorName, fetchProfilePhone } from '../create/creator.ts'
+import { agreesToPublish, creatorName, fetchProfilePhone } from '../creator.ts'
 import { studioClient, toastAfter } from '../studioClient.ts'
 import type { VoiceSlot } from '../voiceSlots.ts'
 import type { Shelf } from './useShelf.ts'
@@ -62,7 +62,7 @@ export function useDraftUpload(shelf: Shelf, catalogue: Catalogue) {
     if (!id) return
     shelf.markPublished(draft.id, id)
     showToast('✅ 已上传到声音广场', 'success')
-    await catalogue.load()
+    await catalogue.loadVoiceCatalogue()
   }
 
   return { form, open, confirm }

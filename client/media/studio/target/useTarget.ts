@@ -3,8 +3,8 @@ import { deviceStorage } from '../../../kit/storage.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
-import { type Candidate, gatherCandidates, shownName, targetRows, voiceLabel } from '../create/candidates.ts'
 import { toastAfter } from '../studioClient.ts'
+import { type Candidate, gatherCandidates, shownName, targetRows, voiceLabel } from './candidates.ts'
 import {
   legacyCharacters,
   saveCharacterVoiceLocally,

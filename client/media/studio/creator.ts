@@ -1,6 +1,6 @@
-import { idOf, recordOf, textOf } from '../../../../contract/fields.ts'
-import { deviceStorage } from '../../../kit/storage.ts'
-import { askConsent, recordConsent } from '../../../shell/compliance/consentLog.ts'
+import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 
 const PROFILE_CACHE = 'mi-rel-user-profile'
 const CONSENT_ITEM = 'voice_clone_upload'
