@@ -81,7 +81,7 @@ export function chatPage(kind: ChannelKind, lines: MessengerLine[], address: str
   return page(
     titles[kind],
     lines.at(-1)?.id ?? 0,
-    html`<ul class="lines">${drawn}</ul>
+    html`<ul class="lines" tabindex="0">${drawn}</ul>
       <form method="post" action="${address}/send" enctype="multipart/form-data">
         <input name="text" aria-label="消息" placeholder="已绑定，发一句试试" maxlength="${LONGEST_MESSAGE}" autocomplete="off" required autofocus />
         <button class="main">发送</button>
