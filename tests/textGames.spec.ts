@@ -11,6 +11,10 @@ test('a puzzle is left, resumed after a reload and ends in the statistics', asyn
   await button('要条线索').click()
   await expect(page.getByText('本局已花 3 积分')).toBeVisible()
 
+  // The phone's back key leaves the screen, where the bar's control would only return to the lobby
+  await page.evaluate('__rerevGoBack()')
+  await expect(page).not.toHaveURL(/ai-games/)
+  await page.goto('/#/ai-games')
   await page.reload()
   await button(/已问 1\/20 · 已花 3 积分/).click()
   await expect(page.getByText('线索 1/3 · 占 1 问')).toBeVisible()

@@ -90,6 +90,17 @@ test('a resumed game restarts with its own options, and keeps its result when th
   expect(screen.session.messages).toHaveLength(1)
 })
 
+test.each([
+  ['no answer', offline],
+  ['a server error', refused(500, { error: '出错了' })],
+])('options and statistics that fail with %s say so', async (_, failure) => {
+  serve({ 'GET /api/games-text/options': failure, 'GET /api/games-text/stats': failure })
+  const screen = await started()
+  expect(screen.toast).toBe('配置加载失败')
+  await screen.toggleStats()
+  expect(screen.toast).toBe('战绩加载失败')
+})
+
 test('only the newest decision takes taps', async () => {
   const node = (label: string) => ({ type: 'node', node_options: [{ label }] })
   serve({

@@ -60,7 +60,7 @@ function createAiGames() {
   async function loadOptions(id: string, isWanted: () => boolean) {
     const reply = await client.options(id).catch(() => undefined)
     if (!isWanted()) return false
-    // A refusal read as empty options would show default prices that aren't this game's
+    // An error reply is read as a record too: it only lacks these members
     if (!reply?.options && !reply?.cost) {
       showGameToast('配置加载失败')
       return false

@@ -5,6 +5,7 @@ import { testPeer } from '../../engines/testPeer.ts'
 import { soups } from '../../seeds/textGames/soups.ts'
 import { categories } from '../../seeds/textGames/things.ts'
 import { agents } from '../../store/characters/agents.ts'
+import { bonds } from '../../store/characters/bonds.ts'
 import { credits } from '../../store/money/credits.ts'
 import { Store } from '../../store/store.ts'
 import { testService } from '../../testService.ts'
@@ -33,6 +34,7 @@ function table(balance = 100, environment = {}) {
     move: ({ session_id }: Reply, move: object, init?: RequestInit) =>
       call('action', { session_id, ...move }, init),
     balance: () => world.store.use(credits).balance(login.account),
+    affinity: () => world.store.use(bonds).of(login.account, 'lin').affinity,
   }
 }
 
@@ -57,12 +59,13 @@ test.each<[string, object, (reply: Reply) => object]>([
   ['adventure', { world: 'flat' }, () => ({ text: '到处找找' })],
   ['lifesim', { mode: 'together', world: 'ancient' }, lifeMove],
 ])('%s %o is played to its end without a model, and the books add up', async (game, options, next) => {
-  const { start, move, balance, call } = table()
+  const { start, move, balance, affinity, call } = table()
   let reply = await start(game, options)
   let moves = 0
   for (; !reply.finished; moves++) {
     expect(reply.success).toBe(true)
     expect(moves).toBeLessThan(22)
+    expect(affinity()).toBe(0)
     reply = await move(reply, next(reply))
   }
   const result = reply.messages.at(-1)
@@ -71,6 +74,7 @@ test.each<[string, object, (reply: Reply) => object]>([
   expect(Number(result?.points) > 0).toBe(result?.won)
   expect(balance()).toBe(100 - spent + Number(result?.points))
   expect(await move(reply, next(reply))).toMatchObject({ status: 409 })
+  expect(affinity()).toBe(1)
   expect(await call('pending')).toMatchObject({ sessions: [] })
   expect(await call('stats')).toMatchObject({
     stats: { total: { played: 1 }, by_agent: [{ agent_id: 'lin' }] },
@@ -235,3 +239,59 @@ test.each<[string, object, object[], (object | string)[], string]>([
   for (const next of moves) reply = await move(reply, next)
   expect(JSON.stringify(reply)).toContain(shown)
 })
+
+test('once the written puzzles are known, the model invents one whose truth stays hidden and pays in full', async () => {
+  const { peer, environment } = await testPeer()
+  const soup = {
+    title: '空碗',
+    scenario: '他只点了一碗面。',
+    truth: '他放下了。',
+    clues: ['一'],
+    suggest: ['是人吗'],
+  }
+  peer.onMessage(/原创一道/, { content: JSON.stringify(soup) })
+  peer.onMessage(/汤底（保密）：他放下了/, { content: '{"verdict":"yes","solved":true}' })
+  const { start, move } = table(100, environment)
+  for (const { difficulty } of soups)
+    if (difficulty === 'easy') await move(await start('turtle'), { action: 'giveup' })
+
+  const game = await start('turtle')
+  expect(game.messages[0]).toMatchObject({ scenario: soup.scenario, suggest: soup.suggest })
+  expect(JSON.stringify(game)).not.toContain(soup.truth)
+  expect((await move(game, { text: '他想开了' })).messages.at(-1)).toMatchObject({
+    won: true,
+    points: 10,
+    text: soup.truth,
+  })
+})
+
+test.each<[string, (reply: Reply) => object, RegExp, object, object]>([
+  [
+    'adventure',
+    () => ({ action: 'bold' }),
+    /结局已定/,
+    { text: '天亮了', title: '钟声' },
+    { text: '天亮了', end_title: '钟声' },
+  ],
+  ['lifesim', lifeMove, /墓志铭/, { epitaph: '来过' }, { epitaph: '来过' }],
+])(
+  'the model writes the ending of %s; when it fails, the last move is free and can be played again',
+  async (name, next, prompt, ending, card) => {
+    const { peer, environment } = await testPeer()
+    let content = '不想写'
+    peer.onMessage(prompt, () => ({ content }))
+    peer.onMessage(/./, { content: JSON.stringify({ ...chapter, steady: '走', bold: '跳', detour: '绕' }) })
+    const { start, move, balance, affinity } = table(100, environment)
+    let last = await start(name)
+    let before = balance()
+    for (let reply = last; reply.success; reply = await move(last, next(last))) {
+      expect(reply.finished).toBe(false)
+      last = reply
+      before = balance()
+    }
+    expect([balance(), affinity()]).toEqual([before, 0])
+
+    content = JSON.stringify(ending)
+    expect((await move(last, next(last))).messages.at(-1)).toMatchObject({ type: 'result', ...card })
+  },
+)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pick } from '../../../kit/chance.ts'
 import { seededChance } from '../../../testing/seededChance.ts'
-import { gameOf, isOver, newGame, storedForm, tryMove, undo } from './rules.ts'
+import { endTitle, gameOf, isOver, newGame, storedForm, tryMove, undo } from './rules.ts'
 
 const directions = ['up', 'down', 'left', 'right'] as const
 const sum = (cells: number[]) => cells.reduce((total, value) => total + value)
@@ -44,3 +44,8 @@ test.each([[empty], [[2, 3, 0, 0]], [[2, -2, 0, 0]], [['2', 0, 0, 0]], [[2, 0, 0
   'a saved game whose first row is %j is not restored',
   (row) => expect(gameOf({ grid: [row, empty, empty, empty], score: 4 })).toBeUndefined(),
 )
+
+test('a game that ends with the 2048 tile or a larger one is called won', () => {
+  const titles = [1024, 2048, 4096].map((largest) => endTitle({ cells: [2, largest], score: 0 }))
+  expect(titles).toEqual(['这局结束', '通关了', '通关了'])
+})
