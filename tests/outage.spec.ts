@@ -2,9 +2,12 @@ import { expect, test } from './support.ts'
 
 test.use({ openRoutes: true })
 
-/** What a screen may not claim when it couldn't ask: that it is still loading, that nothing is there, or success. */
+/**
+ * What a screen may not claim when it could not ask: that it is still loading, that nothing is there, or success. The
+ * history widget may tell of a successful launch.
+ */
 const FALSE_WORDS =
-  /加载中|读取中|正在(载入|读取…)|还没有(角色|动态|日记|旧档案|提交)|暂无(记录|进行中)|说说话吧|请先登录|没有角色在扣费|书架还空着|成功/
+  /加载中|读取中|正在(载入|读取…)|还没有(角色|动态|日记|旧档案|提交)|暂无(记录|进行中)|说说话吧|请先登录|没有角色在扣费|书架还空着|(?<!发射)成功/
 /** Screens whose fixed text holds such words. */
 const EXPLAINING = ['/account/policy/:name', '/policy/:name']
 
