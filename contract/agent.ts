@@ -50,6 +50,8 @@ export interface Agent {
   noGreet?: boolean
   /** Set by the service: no character of the user's own making. */
   _rerev?: boolean
+  /** Set by the service in its list: messages that came while the chat was closed. Never stored. */
+  unread?: number
   known_since?: string
   createdAt?: string
   updatedAt?: string

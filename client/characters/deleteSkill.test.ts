@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
 import { deleteSkill } from './deleteSkill.ts'
 
@@ -24,6 +25,7 @@ function remember() {
   localStorage.setItem('zq_remarks', JSON.stringify({ '../a': '阿远', b: '小满' }))
   localStorage.setItem('zq_blocked_../a', '1')
   favoritesStore.add('rerev', '../a', '阿远')
+  autoReadStore.setAutoReadFor('../a', true, true)
 }
 
 test.each([
@@ -45,6 +47,7 @@ test.each([
   remember()
   expect(await deleteSkill('../a')).toEqual({ done: true })
   expect(favoritesStore.list()).toEqual([])
+  expect(autoReadStore.isAutoRead('../a')).toBe(false)
   expect(localStorage.getItem('zq_blocked_../a')).toBeNull()
   expect(JSON.parse(localStorage.getItem('zq_remarks') ?? '')).toEqual({ b: '小满' })
   await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', chat_nosplit_agents: { b: true } }]))

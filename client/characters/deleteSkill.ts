@@ -1,6 +1,7 @@
 import { authFetch } from '../shell/requests/authFetch.ts'
 import type { Judged } from '../shell/requests/replies.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
+import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { setBlocked } from '../shell/stores/blockedCharacters.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
 import { remarkOf, setRemark } from './shared/remarks.ts'
@@ -19,10 +20,11 @@ export async function deleteSkill(slug: string): Promise<Judged> {
   return { done: true }
 }
 
-/** Slugs come from names: a new character of that name must not find the remark, the block or the star of the old one. */
+/** Slugs come from names: a new character of that name must not find the old one's remark, block, star or paid reading aloud. */
 export function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
   setBlocked(slug, false)
+  autoReadStore.setAutoReadFor(slug, false, true)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
   void forgetNoSplit(slug).catch(() => {}) // A leftover setting for a deleted character is harmless
 }

@@ -70,7 +70,10 @@ export function providePrivateChat(arrived: Agent) {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true
   })
   // Loading the agents also completes a record that was handed over in part. The service knows no switch of a stub.
-  void agentStore.findAgent(chat.chatKey).then((stored) => autoReadStore.hydrateFromBackend(stored?.id))
+  void agentStore.findAgent(chat.chatKey).then((stored) => {
+    if (stored?.unread) stored.unread = 0 // The home screen doesn't load the list again
+    return autoReadStore.hydrateFromBackend(stored?.id)
+  })
   void chat.loadModes().then(chat.loadProactiveSwitch)
   void refreshCredits()
 

@@ -1,12 +1,13 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { agentOf } from '../../contract/agent.ts'
+import { type Agent, agentOf } from '../../contract/agent.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
 import { Refusal } from '../guards/refusal.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
-import { agents as records } from '../store/characters/agents.ts'
+import { type AgentRow, agents as records, savedAgent } from '../store/characters/agents.ts'
+import { messages } from '../store/chats/messages.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
@@ -14,20 +15,26 @@ const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */
 export function agents({ store, now }: Service) {
-  const { list, save, remove } = store.use(records)
+  const { rows, save, remove } = store.use(records)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
+  /** `unread` counts what the agent has sent by itself since its chat was last opened. */
+  function listed(row: AgentRow): Agent {
+    const unread = store.use(messages).countPushedAfter(row.id, row.read_until) || undefined
+    return { ...savedAgent(row), unread }
+  }
+
   // `only_starters`: the user has stored no agent here yet, so a device may bring those of an earlier version
   routes.get('/list', (c) => {
-    const agents = list(c.get('account'))
+    const agents = rows(c.get('account')).map(listed)
     return c.json({ agents, only_starters: agents.every(({ id }) => starterIds.has(id)) })
   })
 
   routes.post('/save', async (c) => {
     const agent = agentOf((await checkedBody(c, Saved, { large: true })).agent)
     if (!agent || agent.id.length > 200) throw new Refusal(400, '参数错误')
-    save(c.get('account'), agent, now())
+    save(c.get('account'), { ...agent, unread: undefined }, now())
     return c.json({ status: 'ok' })
   })
 

@@ -5,6 +5,7 @@ import { notesSection } from './memories/books.ts'
 import { momentsSection } from './moments/momentsSection.ts'
 import { weatherSection } from './privateChat/weather.ts'
 import { gamesSection } from './textGames/statistics.ts'
+import { birthdaySection } from './user/birthdaySection.ts'
 
 /** The reply for which a prompt is being put together. */
 export interface PromptContext {
@@ -18,7 +19,14 @@ export interface PromptContext {
 export type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
 
 /** What other features tell a character before it replies, in every kind of chat: one entry for each. */
-const sources: SectionSource[] = [notesSection, weatherSection, presentsSection, momentsSection, gamesSection]
+const sources: SectionSource[] = [
+  notesSection,
+  weatherSection,
+  presentsSection,
+  momentsSection,
+  gamesSection,
+  birthdaySection,
+]
 
 export const promptSections = (service: Service, context: PromptContext): PromptSection[] =>
   sources.flatMap((source) => source(service, context) ?? [])

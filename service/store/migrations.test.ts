@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { accounts } from './accounts/accounts.ts'
-import { agents } from './characters/agents.ts'
+import { agents, savedAgent } from './characters/agents.ts'
 import { bonds } from './characters/bonds.ts'
 import { characterPictures } from './characters/characterPictures.ts'
 import { characters } from './characters/characters.ts'
@@ -83,7 +83,10 @@ test('a data folder of the first version keeps all it holds', () => {
     },
     { kind: 'agent', key: 'a1', name: '阿岚' },
   ])
-  expect(store.use(agents).list(1)).toEqual([{ id: 'a1', name: '阿岚', odd: [1] }, { id: 'lin' }])
+  expect(store.use(agents).rows(1).map(savedAgent)).toEqual([
+    { id: 'a1', name: '阿岚', odd: [1] },
+    { id: 'lin' },
+  ])
   expect(store.use(characters).findCharacter(2, 'a1')?.name).toBe('别人的')
   expect(store.use(messages).latest(4, 10)).toMatchObject([{ content: '在吗' }])
   expect(store.use(turns).open(4)).toMatchObject([{ client_msg_id: 'cv-1' }])

@@ -1,8 +1,12 @@
+const PICTURE = /!\[[^[\]]*\]\([^()]*\)/g
+
+export const countPictures = (content: string) => content.match(PICTURE)?.length ?? 0
+
 /** A message as plain text: pictures, songs and stickers by name, everything else as it was written. */
 export function withNamedMedia(content: string): string {
   // Each pattern gives up at the next opening bracket, so that a text full of unclosed ones is read only once
   return content
-    .replace(/!\[[^[\]]*\]\([^()]*\)/g, '[图片]')
+    .replace(PICTURE, '[图片]')
     .replace(/\[music:([^|[\]]+)(?:\|[^[\]]*)?\]/g, '[音乐] $1')
     .replace(/\[表情：([^[\]]+)\]/g, '[$1]')
     .replaceAll('[VOICE]', '')

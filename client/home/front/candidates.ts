@@ -2,7 +2,7 @@ import { displayedAgent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
-import { loadFriends } from '../recent/friendList.ts'
+import { cachedFriends, loadFriends } from '../recent/friendList.ts'
 import type { FriendRecord } from '../recent/records.ts'
 import { friendPicture } from '../recent/roleEntry.ts'
 
@@ -34,6 +34,15 @@ const agentCandidates = () =>
         emoji: emoji || '🤖',
       }),
     )
+
+/** A star keeps the name and picture of the day it was set; the character may have been edited since. */
+export function withCurrentLooks(entries: FavoriteEntry[]): FavoriteEntry[] {
+  const known = [...cachedFriends().map(friendCandidate), ...agentCandidates()]
+  return entries.map((entry) => ({
+    ...entry,
+    ...known.find(({ type, id }) => type === entry.type && id === entry.id),
+  }))
+}
 
 /** All characters that can be starred; `last` when the service can't be reached. */
 export async function loadCandidates(last: Candidate[]): Promise<Candidate[]> {

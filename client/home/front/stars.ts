@@ -4,6 +4,7 @@ import { safeAddress } from '../../kit/addresses.ts'
 import { openPrivateChat } from '../../shell/openPrivateChat.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
+import { withCurrentLooks } from './candidates.ts'
 
 /** The starred characters as the home screen shows them. */
 export const stars = shallowRef<FavoriteEntry[]>([])
@@ -14,7 +15,7 @@ export function openFavouritePicker() {
 }
 
 export function reloadStars() {
-  stars.value = favoritesStore.list()
+  stars.value = withCurrentLooks(favoritesStore.list())
 }
 
 /** As the recent list names the same character. */

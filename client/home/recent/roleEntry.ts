@@ -79,7 +79,7 @@ export function agentEntry(agent: Agent & { lastChatAt?: unknown }, countsMaking
     ...agentFace(agent),
     lastMessage: text || (isAlive ? '暂无消息预览' : SILENT),
     timeText: text && formatListTime(sortTime),
-    unread: unreadOf(agent as object),
+    unread: unreadOf(agent),
     sortTime,
     raw: agent,
   }

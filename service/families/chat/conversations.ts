@@ -18,6 +18,7 @@ import type { Store } from '../../store/store.ts'
 import { DAY_MS } from '../../time.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
+import { countPictures } from '../../writer/markup.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Line, PromptSection, Scene } from '../../writer/scene.ts'
 import { searchWords } from '../../writer/searchWords.ts'
@@ -163,6 +164,7 @@ export function conversations(service: Service) {
       if (said) remember(character.id, turn.at, said.content)
       records.touch(character.id, now())
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
+      store.use(usage).count(character.account, 'picture', now(), countPictures(written.join('\n')))
       life.chatted(character.account, character.key)
       const intervention = interventionFor(text)
       // Only the send of a skill chat can show that a card has run out

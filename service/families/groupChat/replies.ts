@@ -10,6 +10,7 @@ import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { spoken } from '../../writer/bubbles.ts'
+import { countPictures } from '../../writer/markup.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
@@ -106,6 +107,7 @@ export function groupReplies(service: Service) {
         if (!answer) return send({ type: 'error', error: '积分不足，大家先聊到这里', code: NO_CREDITS })
         send({ type: 'agent_done', fullReply: answer.result })
         room.add({ type: 'agent', text: answer.result, agentId: character.key })
+        store.use(usage).count(account, 'picture', now(), countPictures(answer.result))
         lastSpeaker = character.id
         if (direction !== amongMembers && records.byId(character.id))
           lifeKeeper(service).chatted(account, character.key)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Agent } from '../../../contract/agent.ts'
 import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { firstRoles } from '../../seeds/plaza/roles.ts'
@@ -8,6 +9,7 @@ import { messages } from '../../store/chats/messages.ts'
 import { localDay } from '../../store/localTime.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
+import { DAY_MS } from '../../time.ts'
 import { earlierLines } from './lines.ts'
 
 function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
@@ -150,4 +152,41 @@ test("stored lines reach further back than a request's history, without repeatin
   expect(earlierLines(stored.slice(-20), stored, 99)).toEqual(stored)
   expect(earlierLines(stored.slice(-21, -1), stored.slice(0, -1), 99)).toEqual(stored.slice(0, -1))
   expect(earlierLines(stored.slice(-2), stored, 99)).toEqual(stored.slice(-2))
+})
+
+test('what an agent sends by itself is unread until its chat is opened, also when its record is saved meanwhile', async () => {
+  const { store, character, call, copy, sentAt } = talk()
+  const listed = async () => ((await call('/api/agent/profile/list')).agents as Agent[])[0]
+  for (const words of ['在吗', '下雪了']) store.use(messages).push(character, words, {}, sentAt)
+  await call('/api/agent/profile/save', { agent: await listed() })
+  expect(await listed()).toMatchObject({ unread: 2 })
+  await copy()
+  expect(await listed()).not.toHaveProperty('unread')
+})
+
+test('a picture in a reply counts for the daily task', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '晚上好。' })
+  peer.onMessage(/照片/, { content: '给你看\n![img](/pictures/moon.webp)' })
+  const { call, send } = talk(environment)
+  await send({ message: '发张照片', client_msg_id: 'pc-1' })
+  await send({ client_msg_id: 'pc-2' })
+  expect(await call('/api/afdian/daily-task-status')).toMatchObject({
+    chat: { count: 2 },
+    image: { count: 1 },
+  })
+})
+
+test.each([
+  ['on', 0, true],
+  ['not after', 1, false],
+])("a character is told of the user's birthday %s its day", async (_when, daysAgo, isTold) => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '晚上好。' })
+  const { call, send, sentAt } = talk(environment)
+  const birthday = `2000${localDay(sentAt - daysAgo * DAY_MS).slice(4)}`
+  await call('/api/user/profile', { birthday }, { method: 'PUT' })
+  await send()
+  const asked = JSON.stringify(peer.getLastRequest()?.body)
+  expect(asked.includes('今天是对方的生日')).toBe(isTold)
 })

@@ -7,6 +7,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { importedMessages } from '../../store/chats/importedMessages.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { files } from '../../store/files.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { agentMemory } from './agentMemory.ts'
@@ -62,6 +63,8 @@ export function privateChat(service: Service) {
     const { agentId, whole, held, from } = checkedQuery(c, AskedHistory)
     const character = records.findCharacter(c.get('account'), agentId)
     if (character?.kind !== 'agent') return c.json({ messages: [] })
+    const [latest] = store.use(messages).pushed(character.id, 1)
+    if (latest && latest.at > character.readUntil) records.change(character.id, { read_until: latest.at })
     // The beginning of a long chat isn't sent again while both sides count the same number of messages in it
     const skipped = held > 0 && copies.countBefore(character.id, from) === held ? held : 0
     return c.json({ messages: copies.list(character.id, whole === '1', skipped ? from : 0), skipped })

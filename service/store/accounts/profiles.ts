@@ -25,6 +25,9 @@ export function profiles(store: Store) {
     select phone, email, nickname, credits, created_at, coalesce(gender, '') as gender, coalesce(avatar, '') as avatar,
       coalesce(bio, '') as bio, age, coalesce(birthday, '') as birthday
     from account left join profile on account_id = id where id = ?`)
+  const bornOn = db.prepare(
+    'select 1 from profile where account_id = ? and substr(birthday, 6) = substr(?, 6)',
+  )
   const rename = db.prepare('update account set nickname = ? where id = ?')
   const write = db.prepare('insert or replace into profile values (?, ?, ?, ?, ?, ?)')
 
@@ -36,6 +39,8 @@ export function profiles(store: Store) {
 
   return {
     read,
+    /** `day` as YYYY-MM-DD. */
+    isBirthday: (account: number, day: string) => bornOn.get(account, day) !== undefined,
     /** Fields that are left out stay as they are. */
     change(account: number, { nickname, ...changes }: Partial<Profile> & { nickname?: string }) {
       store.transaction(() => {

@@ -8,7 +8,7 @@ export type UsageKind =
   /** An answered turn of a private chat. */
   | 'agent_chat'
   | 'group_chat'
-  /** A picture drawn for the user. */
+  /** A picture drawn for the user, or sent by a character in a reply. */
   | 'picture'
   | 'gift'
   | 'voice'
@@ -42,8 +42,9 @@ export function usage({ db }: Store) {
   const sumOf = (row: unknown) => (row as { sum: number }).sum
 
   return {
-    count: (account: number, kind: UsageKind, now: number, times = 1) =>
-      void add.run(kind, localDay(now), times, account),
+    count(account: number, kind: UsageKind, now: number, times = 1) {
+      if (times > 0) add.run(kind, localDay(now), times, account)
+    },
     total: (account: number, kinds: Kinds) => sumOf(total.get(account, listOf(kinds))),
     today: (account: number, kinds: Kinds, now: number) =>
       sumOf(onDay.get(account, listOf(kinds), localDay(now))),

@@ -7,6 +7,8 @@ export interface AgentRow extends CharacterRow {
   record: string
 }
 
+export const savedAgent = ({ record }: AgentRow) => JSON.parse(record) as Agent
+
 /** The characters that users made, each record whole as it was saved. */
 export function agents(store: Store) {
   const { db } = store
@@ -26,17 +28,15 @@ export function agents(store: Store) {
 
   const rows = (account: number) => list.all(account) as unknown as AgentRow[]
   const row = (account: number, id: string) => find.get(account, id) as AgentRow | undefined
-  const recordOf = ({ record }: AgentRow) => JSON.parse(record) as Agent
 
   return {
+    /** The newest first. */
     rows,
     row,
     byId: (character: number) => byId.get(character) as AgentRow | undefined,
-    /** The newest first. */
-    list: (account: number) => rows(account).map(recordOf),
     find(account: number, id: string) {
       const found = row(account, id)
-      return found && recordOf(found)
+      return found && savedAgent(found)
     },
     /** Replaces the record whole; messages and memory stay. Gives the id of the character's row. */
     save: (account: number, agent: Agent, now: number) =>

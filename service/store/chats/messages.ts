@@ -45,6 +45,8 @@ export function messages(store: Store) {
   )
   const pushed = db.prepare(`select ${columns} from chat_message indexed by pushed_message
     where character_id = ? and is_pushed order by at desc limit ?`)
+  const countPushed = db.prepare(`select count(*) as count from chat_message indexed by pushed_message
+    where character_id = ? and is_pushed and at > ?`)
   const before = db.prepare(
     `select ${columns} from chat_message where character_id = ? and at < ? order by at desc limit ?`,
   )
@@ -101,6 +103,8 @@ export function messages(store: Store) {
     /** The last pushed messages, oldest first. */
     pushed: (character: number, limit: number) =>
       (pushed.all(character, limit) as unknown as StoredMessage[]).reverse(),
+    countPushedAfter: (character: number, at: number) =>
+      (countPushed.get(character, at) as { count: number }).count,
     /** The last messages before a place, oldest first. */
     before: (character: number, at: number, limit: number) =>
       (before.all(character, at, limit) as unknown as StoredMessage[]).reverse(),
