@@ -1,6 +1,7 @@
 import { computed, type Ref, ref } from 'vue'
 import type { Agent } from '../../contract/agent.ts'
 import { listOf, optionalText, recordOf } from '../../contract/fields.ts'
+import { hasFailedLoads, NOT_LOADED } from '../kit/failedLoads.ts'
 import { DAY_MS } from '../kit/time.ts'
 import { lifeClient } from '../life/lifeClient.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
@@ -35,6 +36,7 @@ export function useRelationship(agent: Readonly<Ref<Agent | undefined>>) {
         await agentStore.patchAgent(key, { known_since: firstMeeting(relationship.history) })
     } catch {
       // The next visit asks again
+      if (hasFailedLoads.value) relationshipLabel.value = NOT_LOADED
     }
   }
 

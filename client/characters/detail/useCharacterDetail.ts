@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
+import { hasFailedLoads, NOT_LOADED } from '../../kit/failedLoads.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -51,7 +52,9 @@ export function useCharacterDetail(slug: string) {
     const meta = await apiClient.getMeta(slug).catch(nothing)
     card.value = withRecord(card.value, meta)
     const { success, affinity, value } = recordOf(await detailClient.relationship(slug).catch(nothing))
-    if (success !== false) relationship.value = relationshipLabel(numberOf(affinity ?? value, 0))
+    const closeness = affinity ?? value
+    if (closeness === undefined && hasFailedLoads.value) relationship.value = NOT_LOADED
+    else if (success !== false) relationship.value = relationshipLabel(numberOf(closeness, 0))
   }
 
   const storeNoSplit = (isOn: boolean) =>

@@ -1,4 +1,4 @@
-import { onMounted, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onMounted, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { LifeDiaryEntry, LifeLetter } from '../../../contract/life.ts'
 import { setRootVariable } from '../../kit/rootVariable.ts'
@@ -18,6 +18,7 @@ export function useDiaryLetters() {
   const choice = useCharacterChoice((id) => void checkLife(id))
   const { selected, character } = choice
   const hasNoLife = ref(false)
+  const hasLoadFailed = ref(false)
   const diary = shallowRef<LifeDiaryEntry[]>([])
   const isUnlocked = ref(false)
   const mail = useLetters()
@@ -37,6 +38,8 @@ export function useDiaryLetters() {
     hasNoLife.value = false
     const state = await lifeClient.life(id).catch(() => undefined)
     if (!isLatest()) return
+    hasLoadFailed.value = !state || state.kind === 'unknown'
+    if (hasLoadFailed.value) return
     hasNoLife.value = state?.kind !== 'life' || state.life.life_enabled !== true
     if (hasNoLife.value) return clear()
 
@@ -77,6 +80,8 @@ export function useDiaryLetters() {
   return {
     ...choice,
     hasNoLife,
+    hasFailed: computed(() => hasLoadFailed.value || choice.isListMissing.value),
+    reload: () => void (selected.value ? checkLife(selected.value) : choice.loadCharacters()),
     diary,
     isUnlocked,
     letters,

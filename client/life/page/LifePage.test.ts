@@ -46,6 +46,16 @@ test("one character's replies, early or late, never show under another", async (
   expect(page.text()).not.toMatch(/林的一天|林的梦/)
 })
 
+test('a life that could not be read is not offered for sale, and can be asked for again', async () => {
+  const service = serve({ [LIN]: refused(500, {}) })
+  const { page, tap, wait } = await mountScreen(LifePage)
+  await wait(10_000)
+  expect(page.text()).not.toContain('开启生活模拟')
+  service.answer({ [LIN]: living('林的一天') })
+  await tap('重试')
+  expect(page.text()).toContain('林的一天')
+})
+
 test('a reload that fails after a decision keeps the running life', async () => {
   const service = serve({
     [LIN]: living('林的一天'),

@@ -33,9 +33,10 @@ function createLifePage() {
 
   const state = computed(() => {
     if (record.isLoading.value) return 'loading'
-    if (!selected.value) return 'no-character'
+    if (!selected.value) return choice.isListMissing.value ? 'failed' : 'no-character'
     if (isGenerating(selected.value)) return 'generating'
-    return record.life.value ? 'life' : 'not-enabled'
+    if (record.life.value) return 'life'
+    return record.hasLoadFailed.value ? 'failed' : 'not-enabled'
   })
 
   onGenerationEnd((id) => id === selected.value && selectLifeCharacter(id))
@@ -71,6 +72,7 @@ function createLifePage() {
     ...choice,
     ...record,
     state,
+    reload: () => (selected.value ? selectLifeCharacter(selected.value) : void choice.loadCharacters()),
     sections,
     letters: mail.letters,
     unread: mail.unread,

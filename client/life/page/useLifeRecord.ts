@@ -14,6 +14,7 @@ const ALREADY_ON = '生活已开启'
 export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void) {
   const life = shallowRef<LifeRecord>()
   const isLoading = ref(false)
+  const hasLoadFailed = ref(false)
   const isEnabling = ref(false)
   const isClosing = ref(false)
   const isEnableDialogOpen = ref(false)
@@ -32,6 +33,7 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
     isLoading.value = true
     const state = await lifeClient.life(id).catch(() => undefined)
     if (!isLatest()) return
+    hasLoadFailed.value = !state || state.kind === 'unknown'
     if (state?.kind === 'life') life.value = state.life
     else if (state?.kind === 'none') life.value = undefined
     else if (state?.kind === 'generating') void followGeneration(id)
@@ -96,6 +98,7 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
   return {
     life,
     isLoading,
+    hasLoadFailed,
     isEnabling,
     isClosing,
     isEnableDialogOpen,

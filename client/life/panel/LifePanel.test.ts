@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { tabStorage } from '../../kit/storage.ts'
-import { fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import LifePanel from './LifePanel.vue'
 
@@ -54,10 +54,13 @@ test('closed while it loads, it stays closed', async () => {
   expect(page.find('[role="dialog"]').exists()).toBe(false)
 })
 
-test('a failed load is told and closes it', async () => {
+test.each([
+  ['no connection', offline],
+  ['an error status', refused(500, {})],
+])('a load that fails with %s is told and closes it', async (_, answer) => {
   const alert = vi.fn<(text: string) => void>()
   vi.stubGlobal('alert', alert)
-  const { page } = await openPanel({ [LIFE]: offline })
+  const { page } = await openPanel({ [LIFE]: answer })
   expect(alert).toHaveBeenCalledWith('生活数据加载失败，请重试')
   expect(page.find('[role="dialog"]').exists()).toBe(false)
 })

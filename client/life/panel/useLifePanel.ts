@@ -16,6 +16,7 @@ const nextFrame = () => new Promise(requestAnimationFrame)
 /** Undefined without a life. Rejects only when the life itself can't be fetched. */
 async function loadGlance(slug: string): Promise<LifeGlance | undefined> {
   const state = await lifeClient.life(slug)
+  if (state.kind === 'unknown') throw new Error('The life could not be read')
   if (state.kind !== 'life') return undefined
   return {
     life: state.life,

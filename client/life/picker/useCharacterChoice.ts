@@ -1,5 +1,6 @@
 import { computed, onMounted, ref } from 'vue'
 import { idOf, recordOf } from '../../../contract/fields.ts'
+import { hasFailedLoads } from '../../kit/failedLoads.ts'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { loadPickerCharacters, type PickerCharacter } from './pickerCharacters.ts'
@@ -26,22 +27,24 @@ export function useCharacterChoice(chosen: (id: string) => void) {
   const isListLoading = ref(true)
   const character = computed(() => characters.value.find(({ slug }) => slug === selected.value))
   const latest = useLatest()
+  const isListMissing = computed(() => characters.value.length === 0 && hasFailedLoads.value)
+  const preferred = takePreferredId()
 
-  onMounted(async () => {
+  async function loadCharacters() {
     const isOpen = latest.begin()
-    const preferred = takePreferredId()
     characters.value = await loadPickerCharacters()
     isListLoading.value = false
     const first = characters.value.find(({ slug }) => !preferred || slug === preferred)
     if (!first || !isOpen()) return
     selected.value = first.slug
     chosen(first.slug)
-  })
+  }
+  onMounted(loadCharacters)
 
   function pick({ slug }: PickerCharacter) {
     deviceStorage.setText(LAST_CHOSEN, slug)
     chosen(slug)
   }
 
-  return { characters, selected, character, isListLoading, pick }
+  return { characters, selected, character, isListLoading, isListMissing, loadCharacters, pick }
 }

@@ -1,4 +1,5 @@
 import { onMounted, onScopeDispose, watch } from 'vue'
+import { setRootVariable } from '../../kit/rootVariable.ts'
 import { callNative } from '../native/nativeBridge.ts'
 import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
@@ -35,15 +36,14 @@ window.__syncTopbarStatusBar = syncStatusBar
 /** Pages with a dark face of their own at night, whatever colours the theme gives the bars. */
 const darkAtNight = ['/voice-square', '/plaza']
 
-/** With a bar, the page takes the bar's colours. Without one it is paper, fading in from the status bar's colour. */
+/** By day the paper fades in from the colour of the bars. In the dark, a page with a bar takes that bar's colour. */
 function markPage(path: string, hasBar: boolean) {
   root.dataset.page = isChatPage(path) ? 'chat' : isDarkPage(path) ? 'dark' : 'plain'
   const colours = routeStatusBarPalette(path)
   root.style.setProperty('--bar-day', colours.day)
-  for (const [half, colour] of Object.entries(colours)) {
-    if (hasBar && !isChatPage(path)) root.style.setProperty(`--page-${half}`, colour)
-    else root.style.removeProperty(`--page-${half}`)
-  }
+  const hasPageBar = hasBar && !isChatPage(path)
+  setRootVariable('--shown-bar', hasPageBar ? 'var(--bar-height)' : undefined)
+  setRootVariable('--page-night', hasPageBar ? colours.night : undefined)
 }
 
 function enterPage() {
