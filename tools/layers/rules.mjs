@@ -13,8 +13,6 @@ export const offered = [
   'characters/deleteSkill',
   'characters/importedChat',
   'characters/shared/',
-  'conversation/list/ChatPicture',
-  'conversation/list/bubble',
   'conversation/chatkit/',
   'home/backgrounds/',
   'home/launcher/launcherStore',

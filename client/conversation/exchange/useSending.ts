@@ -10,12 +10,12 @@ import {
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { sleep } from '../../kit/time.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
-import { cloudServiceBase } from '../../shell/config.ts'
 import { showChatcardAlert, showToast } from '../../shell/notices/notices.ts'
 import { authFetch } from '../../shell/requests/authFetch.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { chatInfo } from '../../shell/stores/chatInfo.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
+import { reportChat } from '../chatkit/reportChat.ts'
 import { type ChatEntry, entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { tidyInput } from './replyText.ts'
@@ -202,11 +202,4 @@ function tellPet() {
   } catch {
     // The message goes out whatever is wrong with the pet
   }
-}
-
-/** The maker's cloud counts chats. */
-function reportChat() {
-  if (!cloudServiceBase) return
-  const address = `${cloudServiceBase}/api/activities/chat-report`
-  authFetch(address, jsonPost({}), { retries: 0, silent: true }).catch(() => {}) // Nobody waits for it
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isAction, isPictureOnly, starCardOf, voiceWidth } from './bubble.ts'
+import { isPictureOnly } from '../chatkit/bubbles/pictureKinds.ts'
+import { isAction, starCardOf, voiceWidth } from './bubble.ts'
 
 const reply = (content: string, images?: string[]) => ({ role: 'assistant', content, images })
 

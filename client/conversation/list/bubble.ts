@@ -1,7 +1,6 @@
 import type { SkillMessage } from '../../../contract/chat.ts'
 import { isRedPacketText, isStarCardText } from '../chatkit/coins/starCard.ts'
 import { isGiftCardText } from '../chatkit/gifts/giftCard.ts'
-import { markdownPicture, replaceEnded } from '../chatkit/markup/markup.ts'
 
 const isReply = ({ role }: SkillMessage) => role === 'assistant'
 
@@ -12,14 +11,6 @@ export const isGiftCard = ({ role, content }: SkillMessage) => role === 'user' &
 /** What the character does rather than says. */
 export const isAction = (message: SkillMessage) =>
   isReply(message) && /^[（(]|[）)]$/.test(message.content.trim())
-
-/** Only pictures: they stand without a bubble around them. */
-export function isPictureOnly({ content, images = [] }: SkillMessage): boolean {
-  const words = replaceEnded(content, markdownPicture, ')', () => '')
-  return !words.trim() && (images.length > 0 || words !== content)
-}
-
-export const isSticker = (address: string) => address.includes('/api/stickers/file/')
 
 /** Drawing a picture failed; it can be asked for again. */
 export const lacksPicture = (message: SkillMessage) =>
@@ -45,13 +36,4 @@ export function starCardOf(text: string): StarCard {
     amount: /(?<!\d)(\d+)\s*星币/.exec(text)?.[1] ?? '',
     note: note.trim(),
   }
-}
-
-/** Symbols in the corners of bubbles, by the chosen decoration. */
-export const bubbleDecorations: Record<string, string[]> = {
-  'style-stars': ['⭐', '⭐'],
-  'style-cloud': ['☁️'],
-  'style-pixel': ['◆'],
-  'style-flower': ['🌸', '🌸'],
-  'style-glow': ['✨'],
 }

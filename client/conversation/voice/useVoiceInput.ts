@@ -1,6 +1,6 @@
-import { nextTick } from 'vue'
 import type { VoiceRecording } from '../../media/voice/recorder.ts'
 import { useHoldToTalk } from '../../media/voice/useHoldToTalk.ts'
+import { switchToKeyboard } from '../chatkit/input/switchToKeyboard.ts'
 import type { Conversation } from '../useConversation.ts'
 import { saveRecording } from './voiceReply.ts'
 
@@ -21,19 +21,13 @@ export function useVoiceInput(chat: Conversation) {
     chat.scrollToLatest(true)
   }
 
-  async function editDraft() {
-    chat.isVoiceMode.value = false
-    await nextTick()
-    chat.input.value?.focus()
-  }
-
   const holdToTalk = useHoldToTalk({
     maxSec: 60,
     silenceSec: 6,
     draft: chat.draft,
     sendSpoken,
     submitDraft: chat.submitInput,
-    editDraft,
+    editDraft: () => switchToKeyboard(chat.isVoiceMode, chat.input),
     waitsForRecognition: true,
     startFailureKind: 'error',
   })

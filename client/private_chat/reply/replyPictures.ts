@@ -1,4 +1,4 @@
-import { isSticker } from '../../conversation/list/bubble.ts'
+import { isSticker } from '../../conversation/chatkit/bubbles/pictureKinds.ts'
 import { albumstore } from '../../shell/stores/album.ts'
 import type { PrivateHistory } from '../history/historyStore.ts'
 import { union } from '../history/privateMessage.ts'

@@ -1,22 +1,13 @@
 import { onScopeDispose } from 'vue'
 import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
+import { reportChat } from '../../conversation/chatkit/reportChat.ts'
 import { newKey } from '../../kit/ids.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
-import { cloudServiceBase } from '../../shell/config.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import type { ChatState } from '../useChatState.ts'
 import { postReply, refusalText, type WatchedRequest, watchedRequest } from './postReply.ts'
 import { readReply } from './readReply.ts'
-
-/** Counts a message for the daily tasks. */
-function reportChat() {
-  if (!cloudServiceBase) return
-  const address = `${cloudServiceBase}/api/activities/chat-report`
-  authFetch(address, jsonPost({}), { retries: 0, silent: true }).catch(() => {})
-}
 
 /** The user's sends: one at a time, each under one id through all its repeats. */
 export function useSending(chat: ChatState) {

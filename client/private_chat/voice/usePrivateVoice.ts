@@ -1,4 +1,5 @@
-import { nextTick, ref } from 'vue'
+import { ref } from 'vue'
+import { switchToKeyboard } from '../../conversation/chatkit/input/switchToKeyboard.ts'
 import type { CallOperations } from '../../media/voice/call/useVoiceCall.ts'
 import { useHoldToTalk } from '../../media/voice/useHoldToTalk.ts'
 import { cleanReplyText } from '../replyText.ts'
@@ -18,11 +19,7 @@ export function usePrivateVoice(chat: PrivateChat) {
     draft: chat.draft,
     sendSpoken: (spoken) => void chat.sendPrivateMessage({ isQuiet: true, spoken }),
     submitDraft: () => void chat.sendPrivateMessage({ isQuiet: true }),
-    async editDraft() {
-      chat.isVoiceInput.value = false
-      await nextTick()
-      chat.input.value?.focus()
-    },
+    editDraft: () => switchToKeyboard(chat.isVoiceInput, chat.input),
   })
 
   /** Sends the words, and gives all bubbles of the reply as one text; empty when none came. */

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { MusicCard } from '../../../../contract/chat.ts'
 import {
@@ -6,13 +6,13 @@ import {
   groupStarCardText,
   groupStarKindOf,
   groupTransferCard,
-  type StarMessage,
   type StarSent,
 } from '../../../conversation/chatkit/coins/starCard.ts'
 import { type GiftSent, groupGiftText } from '../../../conversation/chatkit/gifts/giftCard.ts'
+import { listenWithAgent } from '../../../conversation/chatkit/music/listenWithAgent.ts'
+import { useGiving } from '../../../conversation/chatkit/useGiving.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
-import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { showPageNotice } from '../../pageNotice.ts'
 import type { GroupPage } from '../groupPage.ts'
@@ -32,17 +32,26 @@ export function useCards(page: GroupPage) {
   const songSearch = useLatest()
   /** What the member chooser is open for. */
   const choosingFor = ref<'transfer' | 'gift' | 'takeout'>()
-  const starSender = ref<'group_redpacket' | 'transfer'>()
-  const giftPanel = shallowRef<{ tab: 'gift' | 'takeout'; target: string }>()
-  const openedStar = shallowRef<{ msg: StarMessage; save: () => void }>()
+  const giving = useGiving()
+  const giftTarget = ref('')
+
+  /** A red packet goes to the whole group, everything else to the chosen member. */
+  const receiver = computed(() => {
+    if (giving.starSender.value === 'group_redpacket') return currentGroup.value
+    const id = giving.giftTab.value ? giftTarget.value : transferTarget.value
+    return { id, name: shownName(id) }
+  })
 
   function chooseMember(id: string) {
     const purpose = choosingFor.value
     choosingFor.value = undefined
     if (purpose === 'transfer') {
       transferTarget.value = id
-      starSender.value = purpose
-    } else if (purpose) giftPanel.value = { tab: purpose, target: id }
+      giving.openStarSender(purpose)
+    } else if (purpose) {
+      giftTarget.value = id
+      giving.openGiftPanel(purpose)
+    }
   }
 
   function addCard(group: GroupChat, card: Omit<GroupMessage, 'type' | 'timestamp'>, prompt: string) {
@@ -73,7 +82,7 @@ export function useCards(page: GroupPage) {
   function addGiftCard({ kind, text, card }: GiftSent) {
     const group = currentGroup.value
     if (!group || !text) return
-    const name = shownName(giftPanel.value?.target) || '角色'
+    const name = shownName(giftTarget.value) || '角色'
     addCard(group, { text: groupGiftText(text, name), giftBox: card }, giftPrompt(owner(), name, kind))
   }
 
@@ -83,7 +92,7 @@ export function useCards(page: GroupPage) {
         ? packetFromText(message.text, currentGroup.value?.memberIds ?? [])
         : transferFromText(message.text, transferTarget.value)
     const { rp } = message
-    openedStar.value = {
+    giving.openedStar.value = {
       // Coins are credited under the message's time, so a card that is shown again books nothing twice
       msg: { ...message, ts: message.timestamp },
       save() {
@@ -99,31 +108,14 @@ export function useCards(page: GroupPage) {
     const song = await resolveSong(card)
     if (!isLatest()) return
     if (!song) return showPageNotice('这首歌现在没有可播的音源，换一首试试')
-    const agent = storedAgent(agentId)
-    musicSession.startSession({
-      songTitle: song.title || card.title || '未知歌曲',
-      songArtist: song.artist || card.artist || '',
-      songCover: song.cover || card.cover || '',
-      songId: song.id,
-      songPlatform: song.platform,
-      platform: song.platform,
-      queue: [song],
-      queueIndex: 0,
-      sourceType: 'agent',
-      sourceId: agentId,
-      sourceName: agent?.name || 'AI',
-      sourceAvatar: agent?.avatarImage ?? '',
-      sourceEmoji: agent?.emoji || '🤖',
-      userAvatar: userStore.avatarUrl,
-    })
+    listenWithAgent(song, card, agentId, storedAgent(agentId))
     await router.push('/music-player')
   }
 
   return {
     choosingFor,
-    starSender,
-    giftPanel,
-    openedStar,
+    giving,
+    receiver,
     chooseMember,
     addStarCard,
     addGiftCard,

@@ -1,4 +1,5 @@
-import { type InjectionKey, inject, nextTick, onScopeDispose, provide } from 'vue'
+import { type InjectionKey, inject, onScopeDispose, provide } from 'vue'
+import { switchToKeyboard } from '../../../conversation/chatkit/input/switchToKeyboard.ts'
 import { cleanTtsText } from '../../../conversation/chatkit/speechText.ts'
 import { voiceOfFirst } from '../../../media/voice/speakerVoice.ts'
 import { withoutMedia } from '../../../media/voice/spokenText.ts'
@@ -66,11 +67,7 @@ function useVoiceInput(page: GroupPage) {
       if (currentGroup.value) page.sendGroupMessage(true)
       else showToast('✅ 已识别（选一个群后自动发送）', 'success')
     },
-    async editDraft() {
-      page.isVoiceMode.value = false
-      await nextTick()
-      page.input.value?.focus()
-    },
+    editDraft: () => switchToKeyboard(page.isVoiceMode, page.input),
   })
 }
 
