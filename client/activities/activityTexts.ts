@@ -28,5 +28,5 @@ export const shortTime = (time: string) => time.replace('T', ' ').slice(0, 16)
 /** While reads fail, a 0 may only be a count that didn't arrive. */
 export const countText = (count: number) => (count === 0 && hasFailedLoads.value ? '—' : String(count))
 
-/** For the layers that cover or dim the shell's own notice of failed reads. */
+/** For layers that cover or dim the shell's notice of failed requests. */
 export const PARTLY_LOADED = '部分内容没能加载，请稍后重新打开'

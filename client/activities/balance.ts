@@ -6,7 +6,7 @@ import { read } from './requests.ts'
 const NOT_READ = -1
 
 export const balanceText = (balance: number, unread = '—') => (balance < 0 ? unread : String(balance))
-/** A balance that isn't known yet stops nothing: the service has the last word. */
+/** An unknown balance (below 0) blocks nothing: the service decides. */
 export const isShortOf = (balance: number, cost: number) => balance >= 0 && balance < cost
 
 export const toastInsufficient = () => showToast('积分不足，去签到或做任务赚积分吧～', 'error')

@@ -1,4 +1,4 @@
-// How the activity centre asks: reads are silent and repeated, writes get one attempt and say what went wrong.
+// The activity centre's requests: reads are retried without a toast; writes get one attempt and report their failure.
 import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { jsonPost } from '../kit/jsonPost.ts'

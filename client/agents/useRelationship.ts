@@ -30,7 +30,7 @@ export function useRelationship(agent: Readonly<Ref<Agent | undefined>>) {
       relationshipLabel.value = [relationship.emoji, relationship.level || STRANGERS]
         .filter(Boolean)
         .join(' ')
-      // A record that was handed over may lack a date which the stored one has
+      // The record passed by another screen may lack a date that the stored one has
       const stored = await agentStore.findAgent(key)
       if (stored && !stored.known_since)
         await agentStore.patchAgent(key, { known_since: firstMeeting(relationship.history) })

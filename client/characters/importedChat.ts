@@ -2,7 +2,7 @@ import { tabStorage } from '../kit/storage.ts'
 
 const KEY = 'mi-rel-imported-chat'
 
-/** A chat file that the service has read, on its way to the wizard that makes a character of it. */
+/** A chat file parsed by the service, passed on to the create wizard. */
 export interface ImportedChat {
   fileName: string
   parsed_text: string
@@ -12,7 +12,7 @@ export interface ImportedChat {
 /** False when the tab has no room for it. */
 export const handOverChat = (chat: ImportedChat): boolean => tabStorage.setJson(KEY, chat)
 
-/** Answers it once. */
+/** Returns the stored chat and removes it. */
 export function takeHandedChat(): ImportedChat | undefined {
   const { fileName, parsed_text, char_count } = (tabStorage.json(KEY) ?? {}) as Partial<ImportedChat>
   tabStorage.remove(KEY)

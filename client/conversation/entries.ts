@@ -1,29 +1,31 @@
 import { shallowReactive } from 'vue'
 import { type ChatTimestamp, chatStamp, type SkillMessage } from '../../contract/chat.ts'
 
-/** A message of the open conversation. The marks with an underscore are this screen's own. */
+/** A message of the open conversation. Fields that begin with an underscore exist only on this screen. */
 export interface ChatEntry extends SkillMessage {
-  /** Added here; the service's stamp for it isn't known, or there is none. */
+  /** Added locally; the service's timestamp for it isn't known, or there is none. */
   _isLocal?: boolean
-  /** Its send has no answer yet. */
+  /** The request that sends it is still pending. */
   _isSending?: boolean
   _failed?: boolean
   _retryable?: boolean
-  /** The words of a voice message are shown. */
+  /** The transcript of a voice message is shown. */
   _showText?: boolean
   /** It was queued for reading aloud. */
   _autoRead?: boolean
-  /** Its lost audio was made again once already. */
+  /** Its missing audio has already been regenerated once. */
   _regenTried?: boolean
-  /** The stamp it was first drawn under: the row stays when the service's own stamp becomes known. */
+  /**
+   * The timestamp it was first rendered with, which keeps the row's key stable once the service's timestamp is known.
+   */
   _drawnAs?: ChatTimestamp
 }
 
-/** Each message is reactive by itself, so that a change draws one bubble anew. */
+/** Each message is reactive by itself, so that a change re-renders only one bubble. */
 export const entryOf = (message: ChatEntry): ChatEntry => shallowReactive(message)
 
-/** True for a stamp by which the service finds its message. */
+/** True for a timestamp issued by the service, which identifies the message there. */
 export const isServiceStamp = (ts: ChatTimestamp | undefined) => /^\d{8}_/.test(String(ts ?? ''))
 
-/** The stamp of entries that only this screen knows. */
+/** The timestamp for locally added entries. */
 export const localMsgStamp = () => chatStamp(new Date()).slice(0, -3)

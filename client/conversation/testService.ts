@@ -17,11 +17,11 @@ export async function openChat(slug = '小满') {
   const { screen } = mounted
   return {
     ...mounted,
-    /** What stands in the bubbles, from top to bottom. */
+    /** The bubbles' texts, from top to bottom. */
     bubbles: () => screen.findAll('.bubble').map((bubble) => bubble.text()),
     write: async (text: string) => {
       await screen.find('textarea').setValue(text)
-      const send = screen.find('.send') // A blank input has the plus key in its place
+      const send = screen.find('.send') // With a blank input the plus button replaces the send button
       if (send.exists()) await send.trigger('click')
     },
   }

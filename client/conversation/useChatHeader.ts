@@ -8,7 +8,7 @@ import { failureText, judgeReply } from '../shell/requests/replies.ts'
 import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
 import type { ChatState } from './useChatState.ts'
 
-/** Tells the shell's bar and its settings sheet who is talked to and what this chat offers. */
+/** Gives the shell's bar and its settings sheet the character and the tools of this chat. */
 export function useChatHeader(chat: ChatState) {
   const { slug, character } = chat
   const router = useRouter()

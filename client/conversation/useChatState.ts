@@ -14,7 +14,7 @@ export type Attachment = string | { url: string; name?: string; fromLib?: boolea
 /** Hooks that optional features of the screen fill in when they mount. A missing hook does nothing. */
 export interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
-  /** Hears of every reply that has just arrived, never of loaded ones. */
+  /** Called for every newly arrived reply, never for loaded history. */
   readNewReply?: (reply: ChatEntry) => void
   holdToTalk?: HoldToTalkInput
   playVoiceMessage?: (message: ChatEntry) => void
@@ -25,7 +25,7 @@ export interface JoinedActions {
   speakComfort?: (text: string) => void
 }
 
-/** All that one open conversation holds. A change of character opens another one. */
+/** The state of one open conversation. Each character gets a new one. */
 export function useChatState(slug: string) {
   const sendsInFlight = ref(0)
   /** The service is still writing a reply to an earlier visit's message. */
@@ -46,7 +46,7 @@ export function useChatState(slug: string) {
 
     /** The input row, while it is drawn. */
     input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),
-    /** The hold-to-talk key stands in place of the text box. */
+    /** The hold-to-talk button replaces the text box. */
     isVoiceMode: ref(false),
     draft: ref(''),
     attachments: shallowRef<Attachment[]>([]),
@@ -66,7 +66,7 @@ export function useChatState(slug: string) {
     skillVoice: shallowRef<VoiceSetting>(),
     /** Address of the voice message that is playing. */
     playingAudio: ref(''),
-    /** The user's own picture can't be loaded: the letter stands beside all messages. */
+    /** The user's avatar failed to load, so all messages show the initial instead. */
     hasLostOwnFace: ref(false),
 
     /** The history as the service answered it last, for the history panel. */
@@ -80,7 +80,7 @@ export function useChatState(slug: string) {
     isNoSplit: ref(false),
 
     joined,
-    /** The screen was left: answers that still come change nothing on it. */
+    /** The screen was left: late responses must not change it. */
     isLeft: () => isLeft,
   }
 }

@@ -5,7 +5,7 @@ import { chatService, kept, openChat } from './testService.ts'
 
 const hoursAgo = (hours: number) => new Date(2026, 0, 5, 21, 30).getTime() - hours * 3_600_000
 
-test('the screen tells who is talked to, and shows the pictures of old messages one by one', async () => {
+test('the screen names the character, and shows the pictures of old messages one by one', async () => {
   chatService({
     history: () => [kept('assistant', '看![img](/a.png)和![img](/b.png)')],
     meta: () => ({ name: '林小满', gender: '女', avatar: '__img__' }),
@@ -88,7 +88,7 @@ test('a history that the service could not give is asked for once', async () => 
   expect([service.sent('*/history').length, service.sent('*/suggest').length, toasts()]).toEqual([1, 1, []])
 })
 
-test('what was said today is of yesterday after midnight', async () => {
+test("today's messages are labelled yesterday after midnight", async () => {
   chatService({ history: () => [kept('assistant', '晚安')] })
   const { wait, screen } = await openChat()
   expect(screen.find('.divider').text()).toMatch(/^21:/)

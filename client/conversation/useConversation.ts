@@ -29,7 +29,7 @@ const GREET_AFTER_MS = 800
 
 const nothing = () => undefined
 
-/** Everything that the screen of one conversation holds and does. Its pieces get it by `useChat`. */
+/** The state and actions of the conversation screen. Child components get them through `useChat`. */
 export function useConversation(slug: string) {
   const chat = useChatState(slug)
   const replies = useReplies(chat)
@@ -65,7 +65,7 @@ export function useConversation(slug: string) {
     await nextTick()
     chat.scrollToLatest()
 
-    // Without the history nobody knows whether the conversation is quiet
+    // The greeting needs the history to tell whether the conversation has been quiet
     if (history) greeting.start(GREET_AFTER_MS, requestContextGreeting)
     if (!chat.isNobody.value) void pollPendingReply()
   }

@@ -27,7 +27,7 @@ const homeConditions: [codes: number[], condition: string][] = [
 export const homeCondition = (code: number) =>
   homeConditions.find(([codes]) => codes.includes(code))?.[1] ?? '未知'
 
-/** The widget catalogue tells more kinds apart, and counts what it doesn't know as fair. */
+/** The widget catalogue distinguishes more conditions, and treats unknown codes as fair. */
 const catalogueConditions: typeof homeConditions = [
   [[1], '多云'],
   [[2, 3], '阴'],
@@ -110,7 +110,7 @@ export async function askForecast(
 
 const lookups = new Set<() => void>()
 
-/** Everyone who shows the weather looks it up once the position is granted. Returns what ends it. */
+/** Registers a lookup to run when the location permission is granted. Returns the function that unregisters it. */
 export function onLocationPermission(lookup: () => void): () => void {
   lookups.add(lookup)
   window.__onLocationPermission = () => {

@@ -5,8 +5,8 @@ const beginnings = {
 }
 
 /**
- * An address from outside (message text, stored records, other people's characters) that may be loaded as what it is
- * said to be, undefined for anything else, such as a script.
+ * Returns an untrusted address (message text, stored records, other people's characters) if it is safe to load as
+ * `kind`; undefined for anything else, such as a script.
  */
 export function safeAddress(address: unknown, kind: keyof typeof beginnings): string | undefined {
   return typeof address === 'string' && beginnings[kind].test(address) ? address : undefined

@@ -1,4 +1,4 @@
-/** Like `Math.random`. Rules get it handed in, so that a test can replay them. */
+/** Like `Math.random`. Passed as a parameter, so that tests can make it deterministic. */
 export type Chance = () => number
 
 export const pick = <T>(items: readonly T[], chance: Chance = Math.random): T | undefined =>

@@ -1,4 +1,4 @@
-/** Puts a text on the clipboard. False when the platform refused in both of its ways. */
+/** Copies a text to the clipboard. False when both the clipboard API and the fallback failed. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)

@@ -2,7 +2,7 @@ export interface PictureLimits {
   /** The longer side at most, in pixels. */
   side: number
   type?: 'image/jpeg' | 'image/png' | 'image/webp'
-  /** 0 to 1; PNG takes no notice. */
+  /** 0 to 1; ignored for PNG. */
   quality?: number
 }
 
@@ -23,7 +23,7 @@ export async function scalePicture(file: Blob, limits: PictureLimits): Promise<B
     canvas.height = height
     const pen = canvas.getContext('2d')
     if (pen && type === 'image/jpeg') {
-      // It has no transparency, and what was clear would become black
+      // JPEG has no transparency: clear areas would turn black
       pen.fillStyle = 'white'
       pen.fillRect(0, 0, width, height)
     }

@@ -54,6 +54,6 @@ export const protectedStorage = {
 
   async clear() {
     inMemory.clear()
-    await withDatabase((database) => database.clear(STORE)).catch(() => {}) // Then nothing was stored either
+    await withDatabase((database) => database.clear(STORE)).catch(() => {}) // Without a database nothing was stored
   },
 }

@@ -15,7 +15,7 @@ test.each(['', 'null', '7', '{"ts":5}', '{broken'])('%j is no stamped value', (s
   expect(deviceStorage.stamped('k')).toBeUndefined()
 })
 
-test('a storage that refuses everything only answers that nothing is there', () => {
+test('an unavailable storage reads as empty', () => {
   const closed = new GuardedStorage(() => {
     throw new DOMException('denied', 'SecurityError')
   })

@@ -31,7 +31,7 @@ export class GuardedStorage {
     }
   }
 
-  /** The parsed value, undefined when absent or unreadable. What it is, the caller has to find out. */
+  /** The parsed value, undefined when absent or unreadable. The caller must check its shape. */
   json(key: string): unknown {
     const stored = this.text(key)
     if (stored === undefined) return undefined

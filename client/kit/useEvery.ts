@@ -1,6 +1,6 @@
 import { onActivated, onDeactivated, onMounted, onScopeDispose } from 'vue'
 
-/** Calls `step` every `ms` while the screen is shown; screens kept alive in the back are asleep. */
+/** Calls `step` every `ms` while the screen is shown; pauses while a kept-alive screen is deactivated. */
 export function useEvery(ms: number, step: () => void) {
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)

@@ -1,8 +1,8 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /**
- * Lets the latest request win. `begin()` starts one and outdates those before it; the end of the screen outdates all.
- * Stores may use it outside any screen.
+ * Lets the latest request win. `begin()` starts one and makes the earlier ones stale; unmounting makes all stale. Also
+ * works outside a component, e.g. in a store.
  */
 export function useLatest() {
   let round = 0
@@ -12,7 +12,7 @@ export function useLatest() {
     round++
   }
 
-  /** Answers a check that stays true while this request is the latest. */
+  /** Returns a function that is true while this request is the latest. */
   function begin(): () => boolean {
     const own = ++round
     return () => own === round && !isEnded

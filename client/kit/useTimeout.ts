@@ -1,6 +1,8 @@
 import { onScopeDispose } from 'vue'
 
-/** One timer that ends with its screen. Starting it again replaces the waiting step; after the end it starts no more. */
+/**
+ * A timer that is cleared on unmount. Starting it again replaces the pending call; after unmount it can't be started.
+ */
 export function useTimeout() {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isEnded = false

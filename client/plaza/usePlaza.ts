@@ -34,7 +34,7 @@ function createPlaza() {
     closeDetail: () => layers.close('detail'),
   })
 
-  /** Else tells the user that the proof of authorship is lost. */
+  /** True for the user's own role; otherwise tells the user that the proof of authorship is lost. */
   function mayChange(role: PlazaRole, action: '编辑' | '删除') {
     const isAllowed = creatorTokenOf(role.id) !== '' || creator.isOwnPlazaRole(role)
     if (!isAllowed) layers.open('tokenNotice', { role, action })

@@ -13,8 +13,8 @@ function takeHandOff(): Agent | undefined {
 }
 
 /**
- * The agent that the route asks for, at once when it is at hand. One that no list knows is a stub, so that its stored
- * chat can still be read.
+ * The agent that the route names, synchronously if it is already loaded. An unknown one becomes a stub, so that its
+ * stored chat can still be read.
  */
 export function resolveChatAgent(query: LocationQuery): Agent | Promise<Agent> | undefined {
   const aid = textOf(query.aid)

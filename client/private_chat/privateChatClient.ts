@@ -8,7 +8,7 @@ import type {
 import { jsonPost } from '../kit/jsonPost.ts'
 import { at, checked, formOf, queryOf, slow } from '../shell/requests/requestTable.ts'
 
-/** For what is asked again at the next natural occasion anyway. */
+/** No retries: these requests are made again at the next occasion anyway. */
 const background = { ...slow, retries: 0 }
 
 export const privateChatClient = {
@@ -17,8 +17,8 @@ export const privateChatClient = {
     fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
 
   /**
-   * `whole` also asks for the exchanges that no device has handed over yet. With `held` messages before the time `from`
-   * on both sides, the service leaves these out and answers their number as `skipped`.
+   * `whole` also asks for the exchanges that no device has uploaded yet. If the service, like the device, has `held`
+   * messages before the time `from`, it leaves them out and returns their number as `skipped`.
    */
   history: checked(recordOf, (agentId: string, range: { whole?: 1; held?: number; from?: number }) => [
     'GET',

@@ -16,7 +16,7 @@ import { useShortAddress } from './useShortAddress.ts'
 
 const MARK_MS = 1400
 
-/** What the pieces in the screen's slots offer it. Whatever is missing isn't done. */
+/** Hooks that optional features of the screen fill in. A missing hook does nothing. */
 export interface Joined {
   openLifePanel?: () => void
   openVoiceCall?: () => void
@@ -32,7 +32,7 @@ interface TextBox {
   keepWriting: () => void
 }
 
-/** The state of one opening of the chat. `arrived` may be only a part of the agent's record. */
+/** The state of one opening of the chat. `arrived` may be a partial agent record. */
 export function useChatState(arrived: Agent) {
   const chatKey = arrived.id
   const record = computed(() => ({ ...arrived, ...agentStore.getAgentById(chatKey) }))
@@ -79,7 +79,7 @@ export function useChatState(arrived: Agent) {
     quote: shallowRef<PrivateMessage['replyTo']>(),
     pendingImages: shallowRef<string[]>([]),
     pendingStickerId: ref(''),
-    /** Set by the voice piece: the hold-to-talk key stands in place of the text box, or a call is open. */
+    /** Set by the voice feature: the hold-to-talk button replaces the text box, or a call is open. */
     isVoiceInput: ref(false),
     isCalling: ref(false),
 

@@ -69,7 +69,7 @@ export function providePrivateChat(arrived: Agent) {
   void history.loadPushedMessages().then(() => {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true
   })
-  // Loading the agents also completes a record that was handed over in part. The service knows no switch of a stub.
+  // Loading the agents also completes a partial record. A stub has no auto-read setting in the service.
   void agentStore.findAgent(chat.chatKey).then((stored) => {
     if (stored?.unread) stored.unread = 0 // The home screen doesn't load the list again
     return autoReadStore.hydrateFromBackend(stored?.id)

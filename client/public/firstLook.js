@@ -1,5 +1,5 @@
-// Runs before the first paint: a page begins as the client looked last, until the theme has decided between day and night.
-// A page in a frame looks like what surrounds it.
+// Runs before the first paint: applies the last used look until the theme has decided between day and night. A page in
+// a frame takes its parent's look.
 try {
   const { dataset } = document.documentElement
   if (window.frameElement) {

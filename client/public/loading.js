@@ -1,5 +1,5 @@
-// The phone application opens this page from its own files, before the service runs that would deliver anything. So it
-// is a plain script that needs no other.
+// The phone application opens this page from its own files before the service is running, so this is a plain script
+// without imports.
 ;(() => {
   const screen = document.getElementById('loading')
   const stage = document.getElementById('stageTxt')
@@ -43,7 +43,7 @@
       setTimeout(() => screen.classList.add('fade-out'), CHECK_MARK_MS)
       if (next) setTimeout(next, CHECK_MARK_MS + FADE_MS)
     },
-    /** The start failed: all stands still, and the phone application shows its own way to try again. */
+    /** The start failed: stops the animation. The phone application shows its own retry. */
     fail() {
       finish()
       for (const animation of document.getAnimations()) animation.pause()

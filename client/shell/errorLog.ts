@@ -60,7 +60,7 @@ export function installGlobalHandlers() {
     'error',
     (event) => {
       const { target } = event
-      // Only in the capture phase does the window hear of elements
+      // Elements' error events don't bubble, so they reach the window only in the capture phase
       if (target instanceof Element) {
         const { src, href } = target as Partial<Record<'src' | 'href', unknown>>
         recordError('resource', undefined, src || href || target.tagName)

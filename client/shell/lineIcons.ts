@@ -69,7 +69,7 @@ import X from '~icons/ph/x'
 
 interface LineIcon {
   outline: Component
-  /** Left out where the drawing is a mere stroke with nothing to fill. */
+  /** Left out for icons that are only a stroke, with nothing to fill. */
   solid?: Component
 }
 

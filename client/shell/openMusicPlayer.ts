@@ -2,8 +2,8 @@ import { safeAddress } from '../kit/addresses.ts'
 import { musicSession } from './stores/musicSession.ts'
 
 /**
- * The text that character references stand for. Read as an attribute, since there "&region=" in an address isn't taken
- * for "®ion=", and in a document of its own, where nothing loads or runs.
+ * Decodes character references. Parsed as an attribute, where "&region=" in an address doesn't become "®ion=", and in a
+ * separate document, where nothing loads or runs.
  */
 function decoded(text = '') {
   const page = new DOMParser().parseFromString(`<i title="${text.replaceAll('"', '&quot;')}">`, 'text/html')

@@ -1,4 +1,4 @@
-// How a subsystem joins the client's start and a login without anyone editing the root: by a file of its own, found by name.
+// Subsystems hook into start-up and login through files that are found by name, so nobody has to edit the root.
 import { recordError } from './errorLog.ts'
 import type { Overlay } from './overlays.ts'
 
@@ -13,13 +13,13 @@ export interface StartupSteps {
   overlays?: Overlay[]
 }
 
-/** Who came in, and how. */
+/** Who logged in, and how. */
 export interface Session {
   username: string
   /** What the user logged in with. */
   phone: string
   token: string
-  /** Found at the start; else somebody has just come through the login page. */
+  /** Restored from storage at start-up, as opposed to a fresh login. */
   isRestored: boolean
 }
 

@@ -1,4 +1,4 @@
-// The account's data on this device as a whole. Each step gives the line that tells how it went.
+// Actions on all of the account's data on this device. Each returns the result message to show.
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
@@ -31,7 +31,7 @@ async function attempt(fallback: string, work: () => Promise<string>) {
   }
 }
 
-/** Left here, they would go back to the service with the next save. */
+/** If they stayed on the device, the next save would send them back to the service. */
 function forgetPrivateChats() {
   for (const key of deviceStorage.keys().filter(isPrivateChatKey)) deviceStorage.remove(key)
 }
@@ -72,7 +72,7 @@ export const resetAll = () =>
   attempt('重置失败', async () => {
     await remove('/api/user/reset')
     forgetPrivateChats()
-    // The first would bring the deleted agents back at the next start, the second show deleted characters
+    // The first key would bring the deleted agents back at the next start; the second would show deleted characters
     for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1']) deviceStorage.remove(key)
     setTimeout(() => location.reload(), RELOAD_AFTER_MS)
     return '已重置，请重启应用'

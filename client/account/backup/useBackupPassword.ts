@@ -32,9 +32,9 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
   const isShown = ref(false)
   const isSaving = ref(false)
 
-  /** Gives what went wrong, or nothing. */
+  /** Returns the error message, or nothing on success. */
   async function enable() {
-    // Trimmed like every other entry of it, or a restore could never be given the same text
+    // Trimmed like every other backup password input; otherwise the password typed for a restore could never match
     const password = (await askText(...texts.askNew))?.trim() ?? ''
     if (password.length < SHORTEST_BACKUP_PASSWORD) return TOO_SHORT
     if ((await askText(...texts.askAgain))?.trim() !== password) return '两次输入不一致'
@@ -56,7 +56,7 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     showToast(problem, 'error')
   }
 
-  /** Empty when the cloud knows no password; null when the user won't tell it. */
+  /** Empty when the cloud has no password; null when the user declines to enter it. */
   async function currentPassword() {
     const stored = await readBackupPassword()
     if (stored) return stored

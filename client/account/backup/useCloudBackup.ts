@@ -120,7 +120,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     if (enabled?.recovery) recovery.value = enabled.recovery
     const reply = await backupClient.save(password)
     if (reply.success) await storeBackupPassword(password)
-    // A code that was issued stays valid even if the backup then failed, so it has to be on show
+    // An issued recovery code stays valid even if the backup then failed, so it must be shown
     if (reply.success || enabled?.success) isEncrypted.value = true
     return reply
   }
@@ -149,7 +149,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     if (isBusy.value || !(await askConfirm(...texts.askRestore))) return
     await whileBusy('正在从云端取回…', '恢复失败', async () => {
       const { success, error, hasBackup } = await backupClient.list()
-      // A list that failed must not make anybody believe that their backups are gone
+      // A failed load must not look as if the backups were gone
       if (!hasBackup) return tell({ message: success ? texts.noBackup : `❌ ${error || '恢复失败'}` })
       const backup = snapshotChoices.value.find(({ value }) => value === chosen.value)
       let reply = await backupClient.restore('', backup)

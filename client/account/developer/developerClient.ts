@@ -14,7 +14,7 @@ const login = once((account: string, password: string) => [
 export const developerClient = {
   unlock: async (account: string, password: string) =>
     judgeReply(await login(account, password), '账号或密码错误'),
-  /** Unheard, the service locks by itself after a while. */
+  /** If this request is lost, the service locks by itself after a while. */
   lock: () => void fetch('/api/developer/lock', jsonPost({})).catch(() => {}),
   testModel: ({ base_url, model_id, api_key }: ModelAccess) =>
     apiClient.testModel<ModelTestResult>({ base_url, model_id, api_key }),

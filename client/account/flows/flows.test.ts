@@ -71,7 +71,7 @@ test('an entry leaves the list with its last service, and stays when the stop is
   expect(state.items.value).toEqual([])
 })
 
-test('picked files join the typed text; unreadable ones alone send nothing', async () => {
+test('picked files are appended to the typed text; nothing is sent when all are unreadable', async () => {
   const { state } = await mountComposable(() => useSupplement())
   const unreadable = Object.assign(new File([], '坏.txt'), { text: () => Promise.reject(new Error('gone')) })
   state.form.slug = 'lin'
@@ -82,7 +82,7 @@ test('picked files join the typed text; unreadable ones alone send nothing', asy
   expect(state.form).toMatchObject({ text: '她怕黑\n\n爱喝茶', fileNames: 'a.md、坏.txt' })
 })
 
-test('only a list that arrived says that nothing is charging', async () => {
+test('"nothing is charging" is shown only after the list has loaded', async () => {
   const service = fakeService({ 'GET /api/services/active': refused(400, { error: '不行' }) })
   const { state: paid } = await mountComposable(() => usePaidServices())
   await paid.load()

@@ -28,7 +28,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   const isLoaded = ref(false)
   const message = ref('')
   const messageTimer = useTimeout()
-  /** What the page shows, and what the service is known to hold; an empty tier is no override. */
+  /** The tiers on screen, and those last confirmed by the service; an empty tier is no override. */
   const shown = reactive(new Map<string, string>())
   const saved = new Map<string, string>()
   const lastChange = new Map<string, symbol>()
@@ -41,7 +41,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     const reply = recordOf(await apiClient.getContextTier())
     if (isRefusal(reply)) return
     for (const [key, tier] of Object.entries({ ...recordOf(reply.current), [DEFAULT_KEY]: reply.default })) {
-      if (lastChange.has(key)) continue // Chosen while this was on its way
+      if (lastChange.has(key)) continue // Changed by the user while this load was running
       shown.set(key, textOf(tier))
       saved.set(key, textOf(tier))
     }
@@ -52,7 +52,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     isLoaded.value = true
   }
 
-  /** Shows the choice at once, and takes it back when the service doesn't take it, unless a later one was made. */
+  /** Optimistic update: reverts the choice when the service refuses it, unless a later one was made. */
   async function change(key: string, tier: string, doneText: string, failedText: (reason: string) => string) {
     const thisChange = Symbol()
     lastChange.set(key, thisChange)

@@ -61,7 +61,7 @@ export function usePaidServices(texts = accountTexts) {
     openRequests.value--
   }
 
-  /** By id, since the list may have been loaded again meanwhile. */
+  /** Looks the entry up by id, since the list may have been reloaded meanwhile. */
   function markOff(id: string, kinds: readonly PaidServiceKind[]) {
     const item = items.value.find(({ agent_id }) => agent_id === id)
     if (!item) return
@@ -96,7 +96,7 @@ export function usePaidServices(texts = accountTexts) {
     items,
     prices,
     lastSweep,
-    /** The words for an empty list: only one that did arrive proves that nothing is charging. */
+    /** The empty-state text. "Nothing is charging" is shown only after a successful load. */
     emptyListText: (text: string) =>
       ({ loading: '加载中…', failed: NOT_LOADED, loaded: text })[loadState.value],
     isBusy: computed(() => openRequests.value > 0),

@@ -5,7 +5,7 @@ import { useNightLook } from '../../shell/theme/useNightLook.ts'
 
 export type ThemeMode = 'light' | 'dark'
 
-/** Day or night by the user's choice. Both actions answer whether the settings record took the mode too. */
+/** The manual day or night choice. Both actions return whether the mode was also saved to the settings. */
 export function useThemeChoice() {
   const isNight = useNightLook()
   const shownMode = computed<ThemeMode>(() => (isNight.value ? 'dark' : 'light'))

@@ -31,7 +31,7 @@ const accountPage = {
   firstStatus: '',
   /** Lets the service fetch the package where the phone application can't. */
   fallsBackToService: false,
-  /** Goes on to the second installer, and then tells the user, when one doesn't answer true. */
+  /** When an installer doesn't return true, tries the second one and then tells the user. */
   checksInstaller: true,
 }
 

@@ -1,4 +1,4 @@
-// The forms in which a page hands its own words to a flow.
+// Types for the texts that a page passes to a shared flow.
 import type { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 
 export type Toast = Parameters<typeof showToast>

@@ -10,7 +10,7 @@ const sectionOfAnchor = new Map<unknown, string>([
   ['memory2', 'tier'],
 ])
 
-/** Where the page stands on arrival: at the section that the link names, else where it was left for a policy page. */
+/** Sets the initial scroll position: the section named in the link, else where the user left for a policy page. */
 export function useScrollPlace(scroller: () => HTMLElement | null | undefined) {
   const router = useRouter()
   const { anchor } = useRoute().query

@@ -29,7 +29,8 @@ export function useNoticePermission() {
   async function askPermission() {
     if (Notification.permission === 'default') await Notification.requestPermission()
     state.value = readNoticeState()
-    // Not by `state`: a browser's stand-in for the bridge offers its test notice as soon as it may
+    // Not decided by `state`: the browser's stand-in bridge offers the test notification as soon as permission is
+    // granted
     if (Notification.permission === 'granted') showToast('系统通知已开启', 'success')
     if (Notification.permission === 'denied') showToast('系统通知权限被拒绝，请到手机设置里打开', 'error')
   }

@@ -7,7 +7,7 @@ import { raw, slow } from '../../shell/requests/requestTable.ts'
 export interface DeletionTexts {
   question: string
   deleted: string
-  /** How long `deleted` stands before the client starts anew. */
+  /** How long the `deleted` message shows before the client reloads. */
   reloadAfterMs: number
   /** Where the service gives no reason. */
   refused: string
@@ -23,7 +23,7 @@ async function confirmed(path: string) {
   return { isOk: response.ok, reply: recordOf(await response.json().catch(() => undefined)) }
 }
 
-/** Gives what kept the service from wiping this device's data; undefined when it is gone. */
+/** Returns why the service couldn't wipe this device's data; undefined on success. */
 async function wipeLocal(firstProblem: string) {
   const { isOk, reply } = await confirmed('/api/user/wipe-local').catch(() => ({
     isOk: false,

@@ -31,7 +31,7 @@ export function toysOf(prizes: ActivityPrize[], mode: string): (Toy & { image: s
     w: 84 + ((13 * index) % 18),
     image: image || emojiTile(icon || SPARE_ICONS[index % SPARE_ICONS.length], color),
   }))
-  // A lost game needs something to bring up too
+  // A lost game also needs a toy for the claw to lift
   if (mode === 'auto' && toys.length && blankPrizeIndex(prizes) < 0)
     toys.push({
       toy: BLANK_TOY,

@@ -151,7 +151,7 @@ export function useCabinet(
     clearCelebration()
   }
 
-  /** Anything but a won prize takes back the reveal that the delivery has shown. */
+  /** Any result but a won prize undoes the reveal shown on delivery. */
   function resolveClaim(reply?: Fields) {
     if (reply?.prize && (reply.won || reply.success || reply.ok)) return revealNamed(reply.prize)
     closeReveal()

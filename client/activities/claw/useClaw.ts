@@ -79,7 +79,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function previewClawTarget() {
-    await claiming // The service names the next target only after it
+    await claiming // The service picks the next target only after the claim
     if (!opening.isCurrent()) return
     try {
       const response = await authFetch(
@@ -120,7 +120,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function playClaw(mode: string) {
-    await claiming // Its refusal restarts the engine, which would end the dive that this play pays for
+    await claiming // A refused claim restarts the engine, which would end the dive that this play pays for
     if (!opening.isCurrent()) return
     try {
       const reply = await post(path('/claw/play'), {

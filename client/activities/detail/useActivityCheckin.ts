@@ -10,7 +10,7 @@ export function useActivityCheckin(id: string, loadBalance: () => Promise<void>)
 
   async function loadActivityCheckin() {
     const reply = await readSuccess(activityPath(id, '/checkin-status'), '获取签到状态失败:')
-    // A check-in that has overtaken this reply knows better
+    // A check-in made while this request ran is newer than its reply
     if (!reply || state.isDoneToday) return
     state.days = numberOf(reply.days)
     state.streak = numberOf(reply.streak)

@@ -7,8 +7,8 @@ import { activityPath, readSuccess } from '../requests.ts'
 import { usePrizeRecords } from './usePrizeRecords.ts'
 
 /**
- * One showing of an activity. Each gets a new panel, so that panel state and busy marks end with it and late replies
- * can't reach the activity that is opened next.
+ * One opening of an activity's dialog. Each gets a new panel, so that its state ends with it and late replies can't
+ * reach the next activity.
  */
 export interface Opening {
   number: number
@@ -17,7 +17,7 @@ export interface Opening {
   activity: ShallowRef<ActivityItem>
   /** False once the dialog was closed or shows another activity. */
   isCurrent(): boolean
-  /** Runs the loads one after another, after the detail request, for as long as this opening is current. */
+  /** Runs the loads in order, after the detail request, while this opening is still the current one. */
   load(...steps: (() => Promise<unknown>)[]): Promise<void>
 }
 

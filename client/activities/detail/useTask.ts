@@ -8,7 +8,7 @@ import { useInFlight } from '../useInFlight.ts'
 import { participate, submissionOf, uploadScreenshot } from './taskRequests.ts'
 import type { Opening } from './useActivityDetail.ts'
 
-/** `draft` outlives the opening: a picked picture and a written text stay until they are handed in. */
+/** `draft` outlives the dialog: a picked picture and typed text stay until they are submitted. */
 export function useTask(
   opening: Opening,
   draft: { picture: string; text: string },
@@ -64,7 +64,7 @@ export function useTask(
       isFormOpen.value = false
       Object.assign(draft, { picture: '', text: '' })
       Object.assign(post, { platform: '', link: '', views: '' })
-      void loadBalance() // A task without review has paid already
+      void loadBalance() // A task without review pays its reward at once
       await loadMySubmissions()
     })
 

@@ -4,7 +4,7 @@ export const LABEL_FONTS = '"PingFang SC", "Microsoft YaHei", sans-serif'
 
 export const pixelRatio = () => Math.max(1, window.devicePixelRatio || 1)
 
-/** An empty canvas of this size in CSS pixels, and a pen that draws in those. */
+/** Resizes and clears the canvas, and returns a context that draws in CSS pixels. */
 export function clearedPen(
   canvas: HTMLCanvasElement,
   width: number,
@@ -12,7 +12,7 @@ export function clearedPen(
   ratio: number,
 ): Pen | null {
   const [wide, high] = [Math.round(width * ratio), Math.round(height * ratio)]
-  // Setting a size allocates anew, even the same size
+  // Setting a size reallocates the canvas, even if it is the same size
   if (canvas.width !== wide || canvas.height !== high) Object.assign(canvas, { width: wide, height: high })
   const pen = canvas.getContext('2d')
   pen?.setTransform(ratio, 0, 0, ratio, 0, 0)
@@ -20,7 +20,7 @@ export function clearedPen(
   return pen
 }
 
-/** Draws with these pen settings, and puts the former ones back. */
+/** Draws with these context settings, then restores the previous ones. */
 export function styled(pen: Pen, style: Partial<Pen>, draw: () => void) {
   pen.save()
   Object.assign(pen, style)

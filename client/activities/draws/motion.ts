@@ -1,4 +1,4 @@
-// How a draw moves: it speeds up, cruises until the answer is there, slows down onto it and swings out.
+// How a draw moves: it speeds up, cruises until the result arrives, slows down onto it and settles with a small swing.
 import { clamp } from '../../kit/numbers.ts'
 
 const ACCEL_MS = 1600

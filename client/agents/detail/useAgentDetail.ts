@@ -26,7 +26,7 @@ export function useAgentDetail() {
   const askedKey = textOf(query.slug) || textOf(query.id)
   if (askedKey || handedOver) void agentStore.loadAgents() // Opened by its address, no screen has loaded them yet
 
-  /** The stored record holds over a handed-over one, which may be partial or out of date. */
+  /** The stored record wins over one passed by another screen, which may be partial or out of date. */
   const record = computed(() => {
     const key = handedOver?.id ?? askedKey
     return (key ? storedAgent(key) : undefined) ?? handedOver

@@ -72,7 +72,7 @@ function createGroupPage(page: AgentPageState) {
   resumeLastGroup()
   void refreshCredits()
   onMounted(applyGroupDeepLinks)
-  // Coming back to this address, or reloading it, must show the group that was open and not follow the old link again
+  // Keeps the address in step, so that a reload or a step back shows the open group instead of following the old link
   watch(state.currentId, (group) => {
     const { newGroup, editGroup, ...query } = route.query
     const isLinkStale = newGroup || editGroup || (query.group && query.group !== group)

@@ -23,7 +23,7 @@ export interface Quote {
 
 const messageTypes = ['user', 'agent', 'system', 'thinking'] as const
 
-/** Known by its object and shallowly reactive, so that a growing reply redraws only its own row. */
+/** Identified by object identity, and shallowly reactive so that a streaming reply re-renders only its own row. */
 export interface GroupMessage {
   type: (typeof messageTypes)[number]
   text: string
@@ -106,7 +106,7 @@ function messageOf(stored: unknown): GroupMessage | undefined {
   })
 }
 
-/** Undefined when nobody can tell which group it is. Fields of other versions are kept. */
+/** Undefined for a record without an id. Unknown fields are kept. */
 export function groupOf(stored: unknown): GroupChat | undefined {
   const fields = fieldsOf(stored)
   const id = idOf(fields?.id)

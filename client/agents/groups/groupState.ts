@@ -26,7 +26,7 @@ function useBackgrounds() {
   return { reloadGroupBackgrounds, backgroundOf }
 }
 
-/** The no-split switches, by group: a reply is cut as its own group wants it, whichever is open by then. */
+/** The no-split switches by group id: a reply is split by its own group's setting, even when another group is open. */
 function useNoSplit() {
   const switches = reactive(new Map<string, boolean>())
   const groupNoSplit = (id = '') => switches.get(id) ?? false
@@ -99,7 +99,7 @@ export function createGroupState() {
     scrollToNewestMessage()
   }
 
-  /** A reply stream or an autonomous request begins. It can end only its own share of `replyBusy`. */
+  /** Marks the start of a reply stream or an autonomous request. Each run releases only its own hold on `replyBusy`. */
   function beginRun(group: GroupChat) {
     const run = Symbol('run')
     const release = () => void runs.delete(run)

@@ -37,7 +37,7 @@ test.each([
   expect(pageNotice.value).toBe(notice)
 })
 
-test('a full storage costs the oldest pictures, and none when that would not help', () => {
+test('when storage is full the oldest pictures are dropped, unless that would not help', () => {
   const pictured = (timestamp: number) =>
     said('', { timestamp, images: [`data:image/jpeg,${'a'.repeat(1000)}`] })
   deviceStorage.setJson(KEY, [

@@ -12,9 +12,9 @@ const DAMAGED_KEY = 'rerev_damaged_groups'
 const MOST_MESSAGES = 500
 
 export const groups = shallowRef<GroupChat[]>([])
-/** What the storage held after the last read or write. A restored backup changes the key, too. */
+/** The stored text as of the last read or write, to detect outside changes such as a restored backup. */
 let storedText: string | undefined
-/** What the user was last told of a full storage, so that it is said only once. */
+/** The last "storage full" warning, so that it is shown only once. */
 let warning = ''
 
 /** Takes over the stored list when somebody else has changed it. */
@@ -41,7 +41,7 @@ function write(list: unknown[]) {
   return true
 }
 
-/** Gives up pictures, oldest first, until the list fits. When that doesn't help, all of them stay. */
+/** Drops pictures, oldest first, until the list fits. If it never fits, all of them are kept. */
 function writeWithFewerPictures() {
   const pictured = groups.value
     .flatMap(({ messages }) => messages.filter(({ images }) => images?.some(isEmbedded)))

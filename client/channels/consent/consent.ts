@@ -20,7 +20,7 @@ type ChannelConsentRecord = { agree: true; ts: number; version: string; scope: s
 
 const storedConsent = () => recordOf(deviceStorage.json(CONSENT_KEY))
 
-/** Asked before any consent is recorded; tells a minor why not. */
+/** Checked before any consent is recorded; shows a minor the reason for the refusal. */
 export const mayConsent = () => requireAdult('未满 18 周岁不得开启第三方聊天通道')
 
 export function hasConsent() {

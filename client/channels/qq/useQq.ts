@@ -107,7 +107,7 @@ function createQq() {
 
   function syncQqAutoRead() {
     qq.speaks = autoReadStore.isAutoRead(agentId.value)
-    // A failure is made up for at the next visit
+    // After a failure the next visit tries again
     if (agentId.value && qq.speaks !== qq.state.autoRead) saveAutoRead(qq.speaks).catch(() => {})
   }
 

@@ -24,7 +24,7 @@ const detailClient = {
   clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
 }
 
-/** This page tells nothing of failed requests: what is shown stays. */
+/** This page doesn't report failed requests: it keeps what it shows. */
 const nothing = () => undefined
 
 export function useCharacterDetail(slug: string) {

@@ -15,7 +15,7 @@ export interface IntroChoice {
   silent?: boolean
 }
 
-/** What the script can do. Once the scene has ended, no promise of the stage resolves any more. */
+/** What the script can do. Once the scene has ended, its pending promises never resolve. */
 export interface Stage {
   scene: {
     backdrop: (typeof backdrops)[number]

@@ -100,7 +100,7 @@ export function useIntroScene(slug: string) {
   async function finishIntro(skipped: boolean) {
     if (!isAlive) return
     endScene()
-    // Unreported, the scene is only offered once more
+    // If the report fails, the scene is simply offered again
     await fetch(at`/api/chat/${slug}/intro`, jsonPost({ score, skipped })).catch(() => undefined)
     if (!isLeft) await router.replace(at`/chat/${slug}`)
   }

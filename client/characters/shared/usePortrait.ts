@@ -16,7 +16,7 @@ export interface PortraitWording {
   analysed: (note?: string) => string
   notAnalysed: (error?: string) => string
   failed: (reason: string) => string
-  /** Called besides when a request got no answer. */
+  /** Also called when a request got no response. */
   onRequestFailure?: (step: PortraitStep, reason: string) => void
 }
 

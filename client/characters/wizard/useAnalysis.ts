@@ -9,7 +9,7 @@ import type { CreateForm } from './useCreateForm.ts'
 import { wizardClient } from './wizardClient.ts'
 
 const POLL_MS = 1500
-/** The rest of the bar is the answer's. */
+/** The rest of the bar fills when the result arrives. */
 const MOST_POLLED_PERCENT = 95
 
 /** 1 analysis, 2 merge, 3 summary. */

@@ -18,7 +18,7 @@ export interface ImportSlot {
   error: string
   charCount: number
   text: string
-  /** The place of its answer among all that have come. */
+  /** The order in which its upload finished. */
   arrival: number
 }
 

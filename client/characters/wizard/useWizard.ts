@@ -67,7 +67,7 @@ export function useWizard() {
         avatar: avatar || undefined,
         image_sharing,
       })
-      // The character stands without these two, and the editor can set them later
+      // The character is usable without these two, and the editor can set them later
       await Promise.allSettled([
         avatar.startsWith('data:image') ? wizardClient.uploadAvatar(slug, avatar) : Promise.resolve(),
         takesRecommendation.value && image_analysis?.recommendation === 'active'

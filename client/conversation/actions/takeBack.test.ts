@@ -25,7 +25,7 @@ test('the recall window is read to the minute', () => {
   expect(canRecall(message, new Date(2026, 0, 5, 10, 2).getTime())).toBe(false)
 })
 
-test('a recall takes the replies along under the stamps of the service, split pieces once', async () => {
+test('a recall also removes the replies by their service timestamps, a split message only once', async () => {
   const [asked, one, two, next] = [
     kept('user', '问'),
     kept('assistant', '一'),

@@ -28,11 +28,11 @@ export function canRecall({ ts }: ChatEntry, now = Date.now()) {
   return sentAt !== undefined && now - sentAt.getTime() < RECALL_WITHIN_MS
 }
 
-/** Bubbles that were split off one stored message share its stamp. */
+/** Bubbles split from one stored message share its timestamp. */
 const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
   one === other || (one.ts !== undefined && one.ts === other.ts && one.role === other.role)
 
-/** Gives entries that were added here the service's stamps. False when the history couldn't be read. */
+/** Gives locally added entries the service's timestamps. False when the history couldn't be read. */
 async function learnStamps(chat: Chat) {
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
   if (!history) return false

@@ -15,7 +15,7 @@ export function textColourOn(colour: string): string {
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.5 ? '#0A0A0A' : '#FFFFFF'
 }
 
-/** Writes the user's look of the bubbles into the variables that all chats read; what isn't set is the theme's. */
+/** Writes the user's bubble settings to the CSS variables that all chats use; unset values fall back to the theme. */
 export function applyBubbleSettings(settings: AppSettings) {
   const { bubble_user_color: user, bubble_bot_color: bot } = settings
   setRootVariable('--bubble-radius', `${settings.bubble_radius ?? 18}px`)

@@ -12,7 +12,7 @@ const sent = (content: string, second: number, marks: Partial<ChatEntry> = {}) =
   entryOf({ ...user(content, stamp(second, 5000)), _isLocal: true, ...marks })
 const shown = (messages: SkillMessage[]) => messages.map((message) => entryOf(message))
 
-test('a reply is new when it stands behind the message that it answers', () => {
+test('a reply counts as new when it follows the message that it answers', () => {
   const old = [user('早', stamp(1)), reply('早呀', stamp(2))]
   const own = sent('在吗', 10)
   const list = [...shown(old), own]
@@ -49,7 +49,7 @@ test('older pages that were never asked for bring nothing new', () => {
   expect(newReplies(history, list, own)).toHaveLength(1)
 })
 
-test('a retry takes the stamp of its own message, and the failed one stays failed', () => {
+test('a retry gets the timestamp of its own message, and the failed one stays failed', () => {
   const failed = sent('在吗', 10, { _failed: true })
   const own = sent('在吗', 40)
   adoptStamps([failed, own], [user('在吗', stamp(40))], own)
@@ -62,7 +62,7 @@ test('a message counts as sent when the history has it after all', () => {
   expect([failed._failed, failed._retryable]).toEqual([false, false])
 })
 
-test('an answer that was long on its way takes nothing of what was said meanwhile', () => {
+test('a slow history response keeps the messages added meanwhile', () => {
   const old = [user('早', stamp(1)), reply('早呀', stamp(2))]
   const talk = shown([user('在吗', stamp(10)), reply('在', stamp(11)), reply('怎么了', stamp(11, 1))])
   const words = (list: ChatEntry[]) => list.map(({ content }) => content)

@@ -18,8 +18,8 @@ function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[
 const ARRIVES_WITHIN_MS = 10 * 60_000
 
 /**
- * Finds the entries that were added here in the service's history and gives them its stamps, by which it knows them when
- * they are recalled or deleted. `first` was just answered, so it is there and chooses first.
+ * Matches locally added entries to the service's history and copies its timestamps, which recall and delete need.
+ * `first` was just answered, so it is certainly in the history and is matched first.
  */
 export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first?: ChatEntry) {
   const local = entries.filter(({ _isLocal }) => _isLocal).reverse()
@@ -42,7 +42,7 @@ export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first
   }
 }
 
-/** The replies behind `own` that aren't shown yet. */
+/** The replies after `own` that aren't shown yet. */
 export function newReplies(history: SkillMessage[], entries: ChatEntry[], own?: ChatEntry): SkillMessage[] {
   const start = own?._isLocal === false ? history.findIndex(({ ts }) => ts === own.ts) : -1
   const behind = new Set(history.slice(start + 1))
@@ -52,9 +52,8 @@ export function newReplies(history: SkillMessage[], entries: ChatEntry[], own?: 
 const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
 
 /**
- * The list after a reload. Entries that stay are the same objects, so that what the user opened stays open. What the
- * answer can't hold keeps its place: a send that failed or is under way, and whatever was said while the answer was on
- * its way.
+ * The list after a reload. Existing entries keep their identity, so that what the user expanded stays open. Entries
+ * that the response can't contain keep their place: failed or pending sends, and messages added while it was loading.
  */
 export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): ChatEntry[] {
   adoptStamps(entries, history)
@@ -76,6 +75,6 @@ export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): Cha
   return merged
 }
 
-/** The stamp under which the voice of a reply is marked when the reply has none of its own. */
+/** The timestamp that identifies a reply's voice when the reply has no timestamp of its own. */
 export const lastReplyStamp = (history: SkillMessage[]): ChatTimestamp | undefined =>
   history.findLast(({ role, ts }) => role === 'assistant' && ts !== undefined)?.ts

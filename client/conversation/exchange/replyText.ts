@@ -16,7 +16,7 @@ export const tidyInput = (text: string) =>
 
 export const withoutVoiceMarks = (text: string) => text.replaceAll('[VOICE]', '')
 
-/** Where a sentence that is too long for a bubble is cut: behind a pause of its own, else at the limit. */
+/** Where to split a sentence that is too long for a bubble: after a punctuation mark, else at the limit. */
 function cutOf(sentence: string): number {
   for (const mark of ['，', '、', '；']) {
     const place = sentence.lastIndexOf(mark, LONGEST_PIECE - 1)

@@ -14,7 +14,7 @@ const FIRST_CHECK_MS = 4000
 const CHECK_EVERY_MS = 60_000
 const CONTEXT = 8
 
-/** The character speaks first: a greeting after a quiet time, and messages that it sends by itself. */
+/** Messages that the character sends first: a greeting after a quiet period, and proactive messages. */
 export function useFirstWords(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   const openedAt = Date.now()
   let greetedAt = 0
@@ -40,7 +40,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
     if (!chat.slug || chat.isLeft() || Date.now() - greetedAt < GREET_AGAIN_MS || !isQuiet()) return
     if (isBlocked(chat.slug)) return
     greetedAt = Date.now()
-    const content = await readGreeting().catch(() => '') // Nobody misses a greeting
+    const content = await readGreeting().catch(() => '') // A greeting is optional
     if (!content || chat.isLeft()) return
     await replies.takeGreeting(content)
   }

@@ -59,7 +59,7 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
     chat.scrollToLatest()
   }
 
-  /** There is one for each screen: a new load begins anew. */
+  /** One poll for each screen: a new load restarts it. */
   async function pollPendingReply() {
     stop()
     if (!chat.sendsInFlight.value) await ask(round) // During a send, the reply comes with the send's own response

@@ -20,7 +20,7 @@ const cleaned = (message: SkillMessage) =>
 
 /** Puts replies into the list, one after another as a person sends them. */
 export function useReplies(chat: ChatState) {
-  /** Replies that wait for their turn; no other answer brings them again. */
+  /** Replies queued for display, so that another response doesn't add them again. */
   let arriving: SkillMessage[] = []
   let last: Promise<unknown> = Promise.resolve()
 
@@ -31,7 +31,7 @@ export function useReplies(chat: ChatState) {
     return history?.length ? history : undefined
   }
 
-  /** Whether the service has a message after all, and only its answer got lost. */
+  /** Whether a failed message did reach the service and only the response was lost. */
   async function hasArrived(own: ChatEntry) {
     const history = await readHistory()
     if (history) adoptStamps(chat.messages.value, history)
@@ -44,7 +44,7 @@ export function useReplies(chat: ChatState) {
     return newReplies(history, [...chat.messages.value, ...arriving], own)
   }
 
-  /** The answer itself, for when the history can't be read. */
+  /** The replies taken from the response itself, for when the history can't be read. */
   function repliesOf({ reply, assistant_ts }: SkillSendReply): SkillMessage[] {
     const whole = cleaned({ role: 'assistant', content: reply, ts: assistant_ts })
     const shown = chat.messages.value.at(-1)
@@ -98,7 +98,7 @@ export function useReplies(chat: ChatState) {
     }
   }
 
-  /** Replies of several answers come in turn, never mixed. */
+  /** Queues replies, so that those of different responses never interleave. */
   function queue(replies: SkillMessage[], stamp?: SkillSendReply['assistant_ts']) {
     arriving = [...arriving, ...replies]
     const loadsBefore = chat.loads.value
@@ -111,7 +111,7 @@ export function useReplies(chat: ChatState) {
     return delivered
   }
 
-  /** Shows what a send was answered; done when the last bubble stands. */
+  /** Shows the reply to a send; resolves once its last bubble is shown. */
   async function takeReply(answer: SkillSendReply, own: ChatEntry) {
     const history = await readHistory()
     const replies = history ? unseenReplies(history, own).map(cleaned) : repliesOf(answer)
@@ -119,7 +119,7 @@ export function useReplies(chat: ChatState) {
     void refreshCredits()
   }
 
-  /** Shows words that the character said by itself: from the history when the service kept them there. */
+  /** Shows a greeting, taken from the history if the service stored it there. */
   async function takeGreeting(content: string) {
     const history = await readHistory()
     const kept = history ? unseenReplies(history).map(cleaned) : []

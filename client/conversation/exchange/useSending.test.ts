@@ -195,7 +195,7 @@ test('a text typed to one character is sent to it after another was opened, and 
   expect(bubbles()).toEqual(['我是阿舟'])
 })
 
-test('who leaves right after sending and comes back finds the message', async () => {
+test('a message is still there after leaving right after the send and coming back', async () => {
   const { answers } = talkingService({ content: '好梦' })
   chatService(answers)
   const { write, wait, screen, bubbles } = await openChat('小满')

@@ -22,7 +22,7 @@ import { tidyInput } from './replyText.ts'
 import type { Replies } from './useReplies.ts'
 
 const BATCH_MS = 300
-/** Between texts that go out as one message. */
+/** Separates texts that are sent as one message. */
 const JOINT = '\n===\n'
 
 /** What a voice message or a gift adds to its turn. */
@@ -34,7 +34,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   const { slug } = chat
   let batch: { texts: string[]; library: string[]; uploaded: string[] } | undefined
 
-  /** Takes over what stands in the input. False when there is nothing to send. */
+  /** Submits the composer's content. False when there is nothing to send. */
   function submitInput(): boolean {
     const text = tidyInput(chat.draft.value)
     const attachments = chat.attachments.value
@@ -73,7 +73,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   onScopeDispose(flushSendBatch)
 
   async function askDiary() {
-    // The answer can be faster than the batch, and must not stand above its question
+    // The diary answer can arrive before the batch is sent, and must not appear above its question
     const [answer] = await Promise.all([lifeClient.askDiary(slug).catch(() => undefined), sleep(BATCH_MS)])
     if (!answer?.success || !answer.msg || chat.isLeft()) return
     const reply = entryOf({ role: 'assistant', content: answer.msg, ts: Date.now(), _isLocal: true })
@@ -100,7 +100,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     return request
   }
 
-  /** Sends one turn of the user. Answers the words of the reply, empty when there are none. */
+  /** Sends one user turn. Returns the reply's text, empty when there is none. */
   async function sendSkillMessage(
     text: string,
     search = false,

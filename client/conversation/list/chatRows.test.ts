@@ -24,12 +24,12 @@ test.each([
   ['20251231_080500_000000', '2025年12月31日', '2025年12月31日 08:05'],
   ['soon', '', ''],
   [undefined, '', ''],
-])('%s is told as people say it', (ts, day, first) => {
+])('%s is labelled in everyday words', (ts, day, first) => {
   expect(dayLabel(ts)).toBe(day)
   expect(firstDividerLabel(ts)).toBe(first)
 })
 
-test('a pause of five minutes is told, counted from the last time that was', () => {
+test('a divider appears after five minutes, counted from the previous divider', () => {
   expect(labelsOf([at(14, 8, 0), at(14, 8, 4), at(14, 8, 6), at(14, 8, 10), undefined])).toEqual([
     'time 08:00',
     undefined,
@@ -39,7 +39,7 @@ test('a pause of five minutes is told, counted from the last time that was', () 
   ])
 })
 
-test('a new day is told with its name', () => {
+test('a new day gets a divider with its name', () => {
   expect(labelsOf([at(12, 23, 58), at(13, 0, 1)])).toEqual(['time 星期二 23:58', 'date 昨天 00:01'])
 })
 
@@ -47,7 +47,7 @@ test('stamps of both forms are compared by their moment', () => {
   expect(labelsOf([at(14, 8, 0), new Date(2026, 4, 14, 8, 3).getTime()])).toEqual(['time 08:00', undefined])
 })
 
-test('rows are told apart, and drawn ones stay when others come before or behind', () => {
+test('rows have distinct keys, and existing ones are kept when others are added before or after', () => {
   const rows = new ChatRows()
   const list = entries([at(14, 8, 0), at(14, 8, 0), undefined])
   const before = rows.of(list)

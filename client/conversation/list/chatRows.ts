@@ -3,7 +3,7 @@ import { type ChatTimestamp, parseChatTs } from '../../../contract/chat.ts'
 import { clockTime, DAY_MS, formatTime } from '../../kit/time.ts'
 import type { ChatEntry } from '../entries.ts'
 
-/** A line between messages that tells the time, or the day when a new one begins. */
+/** A divider between messages that shows the time, or the day when a new one begins. */
 export interface Divider {
   type: 'time' | 'date'
   label: string
@@ -40,8 +40,7 @@ export function firstDividerLabel(ts: ChatTimestamp | undefined): string {
 }
 
 /**
- * The list as it is drawn, kept between changes: messages added behind cost only themselves, however long the
- * conversation is.
+ * The rendered rows, cached between changes: appending costs only the new messages, however long the conversation is.
  */
 export class ChatRows {
   #rows: ChatRow[] = []

@@ -10,7 +10,7 @@ import {
 } from '../chatkit/markup/markupRules.ts'
 import { withoutVoiceMarks } from '../exchange/replyText.ts'
 
-/** Between the texts of messages that went out as one. */
+/** Separates texts that were sent as one message. */
 const joint = /\n===\n/g
 
 const isPicture = (address: string) => /^(https?:\/\/|data:image\/|\/(?!\/))/i.test(address)
@@ -42,7 +42,7 @@ const rules: MarkupRule[] = [
   { pattern: /_([^_]+)_/g, make: (_, inner = '') => ({ kind: 'emphasis', inner }) },
 ]
 
-/** The markup that a bubble shows for a message. Only the user's own line breaks all count. */
+/** The HTML of a message's bubble. Every line break is kept only in the user's own messages. */
 export function renderMd(message: string | { role: string; content: string }): string {
   const { role, content } = typeof message === 'string' ? { role: '', content: message } : message
   if (!content) return ''

@@ -9,7 +9,7 @@ import { ChatRows } from './chatRows.ts'
 export function useMessages() {
   const messages = shallowRef<ChatEntry[]>([])
 
-  /** What was said today is of yesterday after midnight, also in a chat that stays open. */
+  /** Updated every minute, so that "today" labels become "yesterday" at midnight in a chat that stays open. */
   const today = ref(localDate())
   useEvery(MINUTE_MS, () => {
     today.value = localDate()

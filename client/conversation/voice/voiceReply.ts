@@ -51,8 +51,8 @@ export async function storeSpeech(
 }
 
 /**
- * The reply as a stored voice message. It stays as it is when it is too long or there is no voice. `stamp` names it to
- * the service when it has no stamp of the service's own.
+ * Turns the reply into a stored voice message; returns it unchanged when it is too long or there is no voice. `stamp`
+ * identifies it when it has no timestamp from the service.
  */
 export async function makeVoiceReply<T extends SkillMessage>(
   slug: string,

@@ -18,7 +18,7 @@ import {
 
 const LAST_PICK_KEY = 'zq-ai-last'
 
-/** The service's own words for a refusal; for a request that never got an answer, the reason behind `lead`. */
+/** The error text: the service's own for a refusal; `lead` plus the reason for a request without a response. */
 const wordsFor = (failure: unknown, fallback: string, lead = fallback) =>
   failure instanceof Refusal ? failure.message || fallback : `${lead}：${failureText(failure, '网络异常')}`
 

@@ -45,7 +45,7 @@ function createAiGames() {
   const lifeForm = useLifeForm(showGameToast)
   const moves = useMoves({ session, isBusy, tell: showGameToast, takeBalance: lobby.takeBalance })
 
-  /** Nothing of the game before may show in, or be sent with, the next one. */
+  /** Switches games and resets everything, so that nothing of the previous game is shown or sent with the next. */
   function turnTo(next: AiGameInfo | undefined) {
     isCurrent = latestGame.begin()
     game.value = next

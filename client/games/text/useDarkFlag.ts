@@ -2,7 +2,7 @@ import { onMounted } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
 import { watchLook } from '../../shell/theme/useNightLook.ts'
 
-/** Follows the stored wish for a dark look. Dark themes and the night darken the screen by themselves. */
+/** Applies the stored dark-mode flag. Dark themes and night mode darken the screen without it. */
 export function useDarkFlag() {
   // The frame sets this attribute anew for the next screen
   const apply = () => {

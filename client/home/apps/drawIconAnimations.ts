@@ -29,7 +29,7 @@ let waiting: IntersectionObserver | undefined
 const whenIdle = (work: () => void) =>
   'requestIdleCallback' in window ? requestIdleCallback(work, { timeout: 1000 }) : setTimeout(work, 50)
 
-/** Puts the animation of every new icon on the screen in place of its still drawing. Those drawn before stay. */
+/** Replaces the static drawing of each newly visible icon with its animation. Icons already animated are skipped. */
 export function drawIconAnimations() {
   waiting ??= new IntersectionObserver((entries) => {
     for (const { isIntersecting, target } of entries) {

@@ -20,7 +20,7 @@ function change(from: number, first: number[], last: number[]) {
 }
 const still = (value: number | number[]) => ({ a: 0, k: value })
 
-/** Each outline as the corner points with their handles, which are told relative to them. */
+/** Each outline as its vertices, with Bézier handles relative to them. */
 function outlines(d: string) {
   const found: { c: boolean; v: Point[]; i: Point[]; o: Point[] }[] = []
   for (const [, kind = '', numbers = ''] of d.matchAll(/([MLCZ])([^MLCZ]*)/g)) {

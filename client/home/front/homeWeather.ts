@@ -25,7 +25,7 @@ async function mayAskPosition(): Promise<boolean> {
   return true
 }
 
-/** The weather where the phone is, for its own home screen. Nothing is asked before the user agreed. */
+/** Weather at the phone's location, for the native home screen. Nothing is requested before the user consents. */
 export function useHomeWeather() {
   let weather: HomeWeather | undefined
 

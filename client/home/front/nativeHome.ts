@@ -13,7 +13,7 @@ interface NativeHomePayload extends LauncherState {
   weather: string
 }
 
-/** Gives the phone's own home screen what it shows beside this one. */
+/** Sends the native home screen the data that it shows. */
 export function handOffNativeHome(condition?: string) {
   if (!hasNative('openNative')) return
   const { blocks, hotseat, folders } = getLauncherState()

@@ -16,7 +16,7 @@ export function clockTexts(now: Date) {
 /** Greeting, time and date. The clock goes on while another screen is shown. */
 export function useClock() {
   const clock = shallowRef(clockTexts(new Date()))
-  // The style that the widget gallery stored only says how often the clock is set
+  // The style chosen in the widget gallery only sets how often the clock updates
   let style = storedClockStyle()
   let timer: ReturnType<typeof setInterval>
 
@@ -34,7 +34,7 @@ export function useClock() {
 
   return {
     clock,
-    /** Takes up a style chosen meanwhile. True when it is a new one. */
+    /** Rereads the stored style. True when it has changed. */
     takeStyle(): boolean {
       const stored = storedClockStyle()
       if (stored === style) return false

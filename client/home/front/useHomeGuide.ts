@@ -4,7 +4,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 const SEEN = 'hasSeenHomeGuide_v2'
 const PEEK = 30
 
-/** Shows newcomers once that there is a second page: it peeps in and goes back. */
+/** Shows new users once that there is a second page, by sliding it in a little and back. */
 export function useHomeGuide() {
   /** How far the second page has come in, in percent of its width. */
   const peek = ref(0)

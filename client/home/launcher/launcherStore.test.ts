@@ -23,7 +23,7 @@ test.each([undefined, '{broken', 'null', '{"blocks":7}'])(
   },
 )
 
-test('apps that are never shown go, also from folders, and the stored record goes with them', () => {
+test('apps that are never shown are removed, also from folders and from the stored record', () => {
   const { getLauncherState } = storeWith({
     blocks: [
       app('album'),

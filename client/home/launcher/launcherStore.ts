@@ -48,10 +48,7 @@ function load(storage: GuardedStorage): LauncherState {
   return state
 }
 
-/**
- * The one place that keeps the home layout. Its lists are the store's own: copy one before changing it, and hand the
- * copy back through a setter.
- */
+/** Holds the home layout. Don't mutate its lists: copy one, change the copy and pass it to a setter. */
 export function createLauncherStore(storage = deviceStorage) {
   let state: LauncherState | undefined
   const getLauncherState = () => {

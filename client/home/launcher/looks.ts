@@ -22,8 +22,8 @@ const cells = (count: number) => `calc(${count} * var(--step))`
 const length = (count: number) => `calc(${count} * var(--step) - 8px)`
 
 /**
- * Where a block is drawn on its grid. Places are transforms, so what makes room slides without a new layout, and no
- * variables of the block, which everything in it would have to take over.
+ * A block's size and position on its grid. Position is a transform, so displaced blocks slide without a reflow. CSS
+ * variables are avoided, since changing one restyles every child.
  */
 export const placeStyle = (cell: number, { w, h }: Size) => ({
   width: length(w),

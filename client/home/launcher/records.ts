@@ -71,10 +71,10 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 const isWhole = (value: unknown, least: number, most: number) =>
   Number.isInteger(value) && Number(value) >= least && Number(value) <= most
 
-/** The id begins with the type, but for games. */
+/** The id begins with the block's type, except for games, which are apps. */
 const typeOfId = (id: string) => id.split(':')[0]?.replace('game', 'app')
 
-/** A stored block with only sound members; undefined when nobody can tell which block it is. */
+/** A stored block with only its valid fields; undefined when it has no id. */
 function blockOf(stored: unknown): LauncherBlock | undefined {
   if (!isRecord(stored) || typeof stored.id !== 'string' || !stored.id) return
   const block = { ...stored }

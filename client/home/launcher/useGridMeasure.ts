@@ -7,7 +7,7 @@ const SHOWN_MS = 60
 
 /** Fits the cells and rows of the grid to the screen, and again when that changes. */
 export function useGridMeasure({ takeSize }: Launcher, screen: () => HTMLElement | null) {
-  /** The size of a cell against the one that the icons are drawn for. */
+  /** The cell size relative to the size that the icons are designed for. */
   const scale = ref('1')
   let timer: ReturnType<typeof setTimeout>
 

@@ -16,12 +16,12 @@ export function useLauncher() {
   const drag = shallowRef<Drag>()
   const openFolder = ref('')
 
-  // A page that the held block leaves empty stays until it is dropped, to turn back to
+  // A page emptied by the lifted block stays until the drop, so that the user can turn back to it
   const pagesAtLift = computed(() => drag.value?.pages)
   const pages = computed(() =>
     [...new Set([...pagesInUse(layout.value.blocks), ...(pagesAtLift.value ?? [])])].sort((a, b) => a - b),
   )
-  /** What the screen draws of a drag. It changes now and then, the drag itself with every move. */
+  /** The parts of the drag that the screen renders. They change rarely, while the drag changes on every move. */
   const held = {
     isDragging: computed(() => drag.value !== undefined),
     id: computed(() => drag.value?.id),
@@ -63,7 +63,7 @@ export function useLauncher() {
     drag.value = next.drag
   }
   const turnTo = (index: number) => {
-    if (drag.value) return // What is held comes along only when the drag itself turns the page
+    if (drag.value) return // During a drag only the drag itself may turn the page
     page.value = pages.value[Math.min(Math.max(0, index), pages.value.length - 1)] ?? 1
   }
 

@@ -46,7 +46,7 @@ export function usePageSwipe({ turnTo, pageIndex, pages }: Launcher, isBusy: () 
     pull,
     /** True right after a swipe: the click that follows is its end. */
     isNoTap: () => performance.now() - endedAt < NO_TAP_MS,
-    /** Left alone, a brisk swipe ends in a fling of the browser's, and the next tap only stops that fling. */
+    /** Without this a fast swipe starts a browser fling, and the next tap only stops the fling. */
     preventFling(event: TouchEvent) {
       if (pull.value !== 0 && event.cancelable) event.preventDefault()
     },

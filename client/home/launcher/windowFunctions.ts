@@ -13,7 +13,7 @@ export type Placed = { ok: true } | { ok: false; full?: true }
 
 declare global {
   interface Window {
-    /** The phone application hands the blocks over that its own home screen arranged, as JSON text. */
+    /** The phone application passes the blocks arranged on its native home screen, as JSON text. */
     __saveLauncherBlocks?: (text: string) => void
     __addGameIcon?: (game?: GameEntry) => void
     __removeGameIcon?: (gameId: string | number) => void
@@ -23,7 +23,10 @@ declare global {
   }
 }
 
-/** What other screens and the phone change about the home pages. They stay when another screen is shown. */
+/**
+ * Window functions by which other screens and the native side change the home layout. They stay installed while another
+ * screen is shown.
+ */
 export function publishLauncherFunctions({ layout, changeBlocks }: Launcher) {
   window.__saveLauncherBlocks = (text) => {
     const blocks = readBlocks(text)
@@ -57,7 +60,7 @@ export function publishLauncherFunctions({ layout, changeBlocks }: Launcher) {
   }
 }
 
-/** Undefined for anything but a list of blocks: nothing else may take the place of the user's layout. */
+/** Undefined unless it is a list of blocks, so that bad input can't replace the user's layout. */
 export function readBlocks(text: string) {
   try {
     const parsed: unknown = JSON.parse(text)

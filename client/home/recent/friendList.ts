@@ -38,7 +38,7 @@ export function cachedFriends(): FriendRecord[] {
   return friendsOf(Array.isArray(stored) ? stored : fieldsOf(stored)?.list)
 }
 
-/** When the last message of a conversation was written; 0 when nobody can tell. */
+/** When the last message of a conversation was written; 0 when unknown. */
 export async function lastMessageTime(slug: string): Promise<number> {
   try {
     const response = await fetch(`/api/chat/${encodeURIComponent(slug)}/history?limit=1`)

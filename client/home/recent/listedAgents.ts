@@ -18,5 +18,5 @@ export async function loadAgents(force: boolean) {
   })
 }
 
-/** Those that lists show as lines of their own. The others still have a face in their groups. */
+/** The agents that get a row in lists. The others still appear as members of their groups. */
 export const listedAgents = (agents: Agent[]) => agents.filter(({ _rerev }) => !_rerev)

@@ -5,7 +5,7 @@ import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'
 import type { FriendRecord, GroupRecord } from './records.ts'
 import { formatListTime } from './times.ts'
 
-/** Somebody to talk with, as one line of a list: a skill character, an agent of the user's or a group chat. */
+/** One row of a chat list: a skill character, one of the user's agents or a group chat. */
 export interface RoleEntry {
   /** "friend:", "agent:" or "group:" and the id. */
   key: string

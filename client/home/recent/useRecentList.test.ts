@@ -83,7 +83,7 @@ test('a refusal of the service leaves the list and the stored copy alone', async
   expect(localStorage.getItem('rerev_home_skills_cache_v1')).toBe(kept)
 })
 
-test('without an answer at the start, those known last are there', async () => {
+test('when the service is unreachable at the start, the cached list is shown', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   fakeService({ '/api/skills': { success: false, error: '服务出错了' } })
   store('rerev_home_skills_cache_v1', { t: NOW, list: [{ slug: 'a', name: '阿远' }] })

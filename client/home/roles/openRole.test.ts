@@ -12,7 +12,7 @@ const official = {
   isOfficial: true,
 }
 
-test('who went elsewhere before the first meeting was ready stays there', async () => {
+test("a user who navigated away before the first meeting loaded isn't pulled back", async () => {
   const { answer, give } = heldAnswer()
   fakeService({ '*': answer })
   const router = createRouter({

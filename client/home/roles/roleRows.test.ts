@@ -40,7 +40,7 @@ test('a time is shown only when the last message is known', () => {
   expect(row).toMatchObject({ timeText: '', sortTime: 1.7e12 })
 })
 
-test('a group shows the faces of its first four places', () => {
+test('a group shows the avatars of its first four members', () => {
   const group = { id: 'g', name: '', memberIds: ['2', 'gone', '1'], messages: [], createdAt: 0 }
   const [row] = rowsOf({
     groups: [{ ...group, unread: 0, unread_count: 0 }],

@@ -39,7 +39,7 @@ export interface RoleSources {
   friends: FriendRecord[]
   /** When the last message of a skill character was written, by slug, as far as it is known. */
   times: ReadonlyMap<string, number>
-  /** All of them; members of groups need no line of their own. */
+  /** All agents, since a group member may have no row of its own. */
   agents: Agent[]
   groups: GroupRecord[]
   /** What the user starred, as "rerev:", "agent:" or "group:" and the id. */

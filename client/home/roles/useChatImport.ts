@@ -9,7 +9,7 @@ import { chatOf } from './roleRoutes.ts'
 interface ImportReply {
   /** The service made a character of the file. */
   slug?: string
-  /** The wizard has to go on with its text. */
+  /** The file's text still has to go through the wizard. */
   need_analyze?: boolean
   parsed_text?: string
   char_count?: number

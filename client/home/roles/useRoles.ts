@@ -49,7 +49,7 @@ export function useRoles() {
   let drawing: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(drawing))
 
-  /** Each is asked for once in a visit, and a slow answer holds up no other. */
+  /** Each time is requested once per visit, and a slow response doesn't hold up the others. */
   function loadTimes() {
     for (const { slug, last_msg } of friends.value) {
       if (last_msg && !times.value.has(slug)) void loadTime(slug)

@@ -22,7 +22,7 @@ test.each([
   expect(layer.emitted('update:open')).toEqual([[false]])
 })
 
-test('Tab goes round inside a layer, past buttons that are off', async () => {
+test('Tab cycles inside a layer and skips disabled buttons', async () => {
   mount(ConfirmDialog, {
     props: { open: true, title: '改名', disabled: true },
     slots: { default: () => h('input', { id: 'name', autofocus: true }) },

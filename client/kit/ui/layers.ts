@@ -35,7 +35,7 @@ const FOCUSABLE = 'a[href], button, input, select, textarea, iframe, summary, [t
 const isTabStop = (element: HTMLElement) =>
   !element.matches(':disabled, [tabindex="-1"], [hidden]') && (element.checkVisibility?.() ?? true)
 
-/** Tab and Shift+Tab go round inside the layer and never reach the screen under it. */
+/** Tab and Shift+Tab cycle inside the layer and never reach the screen under it. */
 function holdFocus(event: KeyboardEvent, layer: HTMLElement) {
   const stops = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isTabStop)
   const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
@@ -59,9 +59,9 @@ document.addEventListener('keydown', (event) => {
 })
 
 /**
- * Makes a component a layer while `isOpen`: the back key and Escape close it first, focus stays in it and afterwards
- * goes back to where it was. Answers how many layers lie under it, for the style value `--depth`: what opens last lies on top.
- * A layer with a `rank` (1 to 8) lies above all those with a lower one or none, whenever they open.
+ * Makes a component a layer while `isOpen`: the back key and Escape close it first, and focus is trapped in it and
+ * restored afterwards. Returns how many layers lie under it, for the CSS variable `--depth`; the last one opened is on
+ * top. A layer with a `rank` (1 to 8) stays above all those with a lower rank or none, whenever they open.
  */
 export function useLayer(
   isOpen: MaybeRefOrGetter<boolean>,

@@ -13,7 +13,7 @@ interface Size {
 const MARGIN = 12
 const GAP = 4
 
-/** Where a menu stands inside `frame`: under its anchor, above it when only there is room, and never past an edge. */
+/** Positions a menu inside `frame`: below its anchor, above it if it only fits there, and never past an edge. */
 export function menuPlace(anchor: Box, size: Size, frame: Box) {
   const isOnRight = anchor.left + anchor.right > frame.left + frame.right
   const left = isOnRight ? anchor.right - size.width : anchor.left
@@ -29,7 +29,7 @@ export function menuPlace(anchor: Box, size: Size, frame: Box) {
 /** The least room that a menu keeps right of its corner and below it. */
 const ROOM = { x: 160, y: 200 }
 
-/** Where the menu of a long press stands inside `frame`: its top left corner at the pointer, as far as it fits. */
+/** Positions a long-press menu inside `frame`: its top left corner at the pointer, as far as it fits. */
 export function menuPlaceAt({ x, y }: { x: number; y: number }, size: Size, frame: Box) {
   const left = Math.min(x, frame.right - Math.max(ROOM.x, size.width + MARGIN))
   const top = Math.min(y, frame.bottom - Math.max(ROOM.y, size.height + MARGIN))

@@ -64,7 +64,7 @@ export function useRowSwipe(width: () => number) {
     pointercancel: drop,
   }
 
-  /** True when a tap is meant for the row itself; else it only covers the buttons again. */
+  /** True when a tap is meant for the row itself; false when it ends a swipe or only closes an open row. */
   function takeTap() {
     if (Date.now() < blockedUntil) return false
     const wasRevealed = isAnyRowRevealed()

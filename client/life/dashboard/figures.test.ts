@@ -4,7 +4,7 @@ import { categoriesOf, wallOf } from './achievements.ts'
 import { activityNow, changesSinceYesterday, healthOf, intimacyOf, moodOf } from './figures.ts'
 import { expensesOf, latestTransactions } from './finances.ts'
 
-test('missing levels read as middling in words and as nothing in the rings', () => {
+test('a missing level reads as medium in words and as 0 in the rings', () => {
   expect(moodOf({})).toEqual({ face: '😐', text: '一般', summary: '50%', percent: 0 })
   expect(healthOf({})).toEqual({ phrase: '身体还行', status: '健康', percent: 0 })
   expect(healthOf({ health: { level: 0.15, trend: 'declining' } }).status).toBe('生病 ↓')
@@ -52,7 +52,7 @@ test('achievements without a category count as other, and hidden ones only by nu
   expect(wallOf(all, 'other')).toEqual({ unlocked: [], locked: [{}], lockedCount: 2, hiddenCount: 1 })
 })
 
-test('expenses are shared out, also when all are nothing, and no amount has two signs', () => {
+test('expense shares are computed even when all are 0, and no amount has two signs', () => {
   expect(expensesOf({ monthly_expenses: { rent: 1500, 书: 500 } }).entries).toMatchObject([
     { name: '房租', width: '75.00%', share: '75.0%' },
     { name: '书', width: '25.00%' },

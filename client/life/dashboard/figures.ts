@@ -16,7 +16,7 @@ const partOfDay = scaleOf(
   ['🌃 深夜', '🌙 晚上', '🌆 傍晚', '🌤️ 下午', '🌤️ 中午', '☀️ 上午', '🌅 清晨', '🌃 深夜'],
 )
 
-/** The words take a missing level as middling; the ring shows it as nothing. */
+/** A missing level counts as medium for the text, and as 0 for the ring. */
 export function moodOf({ mood }: LifeRecord) {
   const level = mood?.level || 0.5
   return {

@@ -19,7 +19,7 @@ export interface Face {
 
 const NAMED_LIKERS = 3
 
-/** The address when a face may be loaded from it, else empty. */
+/** The address if an avatar may be loaded from it, else empty. */
 export function usablePicture(address = '') {
   const trimmed = address.trim()
   return /^(https?:\/\/|\/api\/|data:image)/.test(trimmed) ? trimmed : ''
@@ -83,7 +83,7 @@ export function likersLine(likes: string[], agents: MomentsAgent[]) {
 
 export function visitorFace({ who, name, avatar }: MomentVisitor, agents: MomentsAgent[]) {
   const agent = findAgent(agents, who)
-  // A character known to have only an emoji isn't asked for a picture
+  // No picture is requested for a character known to have only an emoji
   const mayHavePicture = avatar ? avatar.startsWith('/api/skills/') : !agent || agent.avatar
   const isServed = who && who !== USER && mayHavePicture
   const picture = isServed ? `/api/moments/avatar/${encodeURIComponent(who)}` : avatar || agent?.avatar

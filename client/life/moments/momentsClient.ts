@@ -118,7 +118,7 @@ export const momentsClient = {
   ),
 }
 
-/** For requests whose failure isn't told: what was shown stays. */
+/** For requests that fail silently: what was shown stays. */
 export const passOver = () => undefined
 
 export const recordVisit = (id: string) => void momentsClient.visited(id).catch(passOver)

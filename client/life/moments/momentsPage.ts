@@ -38,7 +38,7 @@ function createMomentsPage() {
   let wasHandedOver = false
 
   const openedAt = Date.now()
-  // Whoever has uploaded no picture isn't asked for one
+  // The avatar is requested only if the user has uploaded one
   const userPicture = computed(() =>
     userStore.avatarUrl.startsWith('/api/user/avatar')
       ? `/api/user/avatar?t=${openedAt}`

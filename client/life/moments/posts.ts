@@ -64,13 +64,13 @@ export function withoutKnown(posts: MomentPost[], known: MomentPost[]) {
 }
 
 /**
- * The loaded posts that follow a fresh first page. None when the two don't meet, since posts in between would be
+ * The loaded posts that follow a fresh first page. None when the two don't overlap, since posts in between would be
  * missing.
  */
 export function postsAfter(fresh: MomentPost[], loaded: MomentPost[]) {
   const last = fresh.at(-1)
   if (!last || !loaded.some(({ id }) => id === last.id)) return []
-  // By time and not by place: a post that is no longer pinned goes back to its day
+  // Filtered by time, not position: an unpinned post returns to its day
   return withoutKnown(loaded, fresh)
     .filter(({ ts, pinned }) => last.pinned || (!pinned && ts <= last.ts))
     .sort((one, other) => Number(other.pinned) - Number(one.pinned) || other.ts.localeCompare(one.ts))

@@ -21,7 +21,7 @@ export function onGenerationEnd(listener: (id: string) => void) {
   onScopeDispose(() => listeners.delete(listener))
 }
 
-/** Asks until the service says that it has ended, or until the user who started it is gone. */
+/** Polls until the generation has ended, or until the user who started it has logged out. */
 export async function followGeneration(id: string) {
   if (polled.has(id)) return
   polled.add(id)

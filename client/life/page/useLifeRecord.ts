@@ -10,7 +10,9 @@ import { gatherLifeProfile } from './lifeProfile.ts'
 
 const ALREADY_ON = '生活已开启'
 
-/** The selected character's life, and switching it on, to pause and off. `begun` follows when it was switched on. */
+/**
+ * The selected character's life, and enabling, pausing and disabling it. `begun` is called once it has been enabled.
+ */
 export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void) {
   const life = shallowRef<LifeRecord>()
   const isLoading = ref(false)

@@ -20,7 +20,7 @@ export function currentActivity(life: LifeRecord, now: Date): string | undefined
     ?.activity
 }
 
-/** A fall reads as level, too. */
+/** A drop is also shown as steady. */
 export function trendText(mood?: LifeMood): string {
   const days = lastTwoDays(mood)
   const change = percentOf((days?.last.level ?? Number.NaN) - (days?.before.level ?? Number.NaN))

@@ -42,7 +42,7 @@ export function useLifePanel(slug: () => string) {
   async function open() {
     const isLatest = latest.begin()
     isOpen.value = true
-    // The sheet's slide needs a drawn frame to start from
+    // The slide transition needs a painted frame to start from
     await nextFrame()
     await nextFrame()
     try {

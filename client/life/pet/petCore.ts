@@ -43,7 +43,7 @@ export const PET_TUNING = {
 
 export const PET_COST = { revive: PET_TUNING.reviveCost, timewind: PET_TUNING.timewindCost } as const
 
-/** What the pet remembers of its user; it speaks from this. */
+/** What the pet remembers about the user; its lines are chosen from this. */
 export interface PetMemory {
   firstSeen: number
   loginCount: number
@@ -107,7 +107,7 @@ const numbersOf = (stored: unknown) =>
     ),
   )
 
-/** A sound pet from the stored record, or a new one. It always wakes switched off. */
+/** A valid pet from the stored record, or a new one. It always starts switched off. */
 export function petFrom(stored: unknown, now: number): StoredPet {
   const record = recordOf(stored)
   return {
@@ -279,7 +279,7 @@ const countedLogins = (count: number) => `这是你第 ${count} 次来找我了�
 
 const fill = (line: string, mark: string, text: string) => line.replace(mark, () => text)
 
-/** How the pet takes it that the user logged in, chatted, went to a page or did nothing; undefined: not at all. */
+/** The pet's reaction to a login, a chat, a page visit or idleness; undefined for none. */
 export function noticeUser(
   pet: StoredPet,
   kind: string,

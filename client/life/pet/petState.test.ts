@@ -52,7 +52,7 @@ test('a hundred fragments open the next pet, and with the first one feeding and 
   expect(stored()).toMatchObject({ satiety: 70, affinity: 3 })
 })
 
-test('a pet on trial gives its place back when the time is up', () => {
+test('the previous pet returns when a trial ends', () => {
   vi.useFakeTimers({ now: 1_800_000_000_000 })
   onTestFinished(() => void vi.useRealTimers())
   start()

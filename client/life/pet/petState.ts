@@ -44,7 +44,7 @@ export const petState: PetState = reactive({
   visible: false,
   emotion: 'idle',
 })
-/** What the pet says and does; a screen that draws it answers to each new `seq`. */
+/** What the pet says and does; a screen that shows it reacts to each new `seq`. */
 export const petSpeech = reactive({ text: '', ts: 0, seq: 0 })
 export const petAction = reactive({ type: '', seq: 0 })
 
@@ -151,7 +151,7 @@ export function feed(gain = 5, withoutAffinity = false): PetResult {
 }
 export const addAffinity = (n = 1) => change({ affinity: petState.affinity + n })
 export const revive = () => carryOut(revivePet(petState))
-/** Refuses while no lost affinity waits, so ask `petState.affinitySnapshot` before charging for it. */
+/** Refuses when there is no lost affinity to restore, so check `petState.affinitySnapshot` before charging. */
 export const timeRewind = () => carryOut(rewindPet(petState))
 export const adoptNewPet = (petId?: string) => carryOut(adoptPet(petState, petId, Date.now()))
 

@@ -59,7 +59,7 @@ export function unlockPetWithFragments(): PetUnlock {
   if (!pid) return { ok: false, msg: '全部桌宠都已解锁' }
   const held = loadPetFragments()
   if (held < FRAGMENTS_PER_PET) return { ok: false, msg: `碎片不足（需 ${FRAGMENTS_PER_PET} 个）`, pid }
-  // The pet first: when the device can't store it, no fragments are gone
+  // The unlock is saved first, so that no fragments are lost if saving fails
   if (!savePetUnlocked({ ...loadPetUnlocked(), [pid]: true }))
     return { ok: false, msg: '保存失败，请稍后重试', pid }
   savePetFragments(held - FRAGMENTS_PER_PET)

@@ -9,7 +9,7 @@ import type {
 
 type Scale = (value: number) => string
 
-/** Thresholds from the highest down, and a word for each; one more word takes what is below them all. */
+/** Maps a value to a word: one for each threshold, highest first, plus a last one for values below them all. */
 export const scaleOf =
   (thresholds: number[], words: string[]): Scale =>
   (value) =>

@@ -29,7 +29,7 @@ type NewEntry = Pick<MusicHistoryEntry, 'sessionId' | 'charName' | 'charAvatar' 
 
 const KEY = 'rerev_music_history'
 const MOST_ENTRIES = 30
-/** An agent's avatar can be a whole picture as text; thirty copies of it would fill the storage. */
+/** An agent's avatar can be a long data URL; thirty copies of it would fill the storage. */
 const LONGEST_AVATAR = 20_000
 
 function entryOf(stored: unknown): MusicHistoryEntry | undefined {

@@ -48,7 +48,7 @@ export const pauseSharedAudio = () => sharedAudioElement?.pause()
 export function getSharedAudioTrack(): SharedTrack | null {
   if (track) return track
   const stored = fieldsOf(deviceStorage.json(TRACK_KEY))
-  // An object address dies with the page that made it
+  // An object URL doesn't survive a reload
   if (typeof stored?.src !== 'string' || stored.src.startsWith('blob:')) return null
   track = { ...stored, src: stored.src }
   return track

@@ -29,7 +29,7 @@ export async function fetchProfilePhone() {
   }
 }
 
-/** Asked and recorded every time that a voice becomes public. */
+/** Asks for consent and records it, every time a voice is made public. */
 export async function agreesToPublish() {
   const { ok } = await askConsent(CONSENT_ITEM, {
     title: '音色公开授权确认',

@@ -39,10 +39,10 @@ export const studioClient = {
   remove: (id: string) => accepted(apiClient.mimoDeleteVoice(id), '删除失败'),
 }
 
-/** The service's own words in whatever language, else what can be said of a request that got no answer. */
+/** The service's error text in any language, else a description of the network failure. */
 export const reasonOf = (failure: unknown, fallback = '网络错误') =>
   (failure instanceof Refusal && failure.message) || failureText(failure, fallback)
 
-/** Makes a handler that toasts a failure behind a fixed text. */
+/** Makes a handler that shows a failure as a toast, prefixed with `lead`. */
 export const toastAfter = (lead: string, fallback?: string) => (failure: unknown) =>
   showToast(`${lead}：${reasonOf(failure, fallback)}`, 'error')

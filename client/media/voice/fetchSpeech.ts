@@ -19,7 +19,7 @@ export interface SpeechOptions {
   fields?: Pick<TtsRequest, 'charge' | 'kind' | 'voice_session'>
   /** Without this, a speaker whose speech once came in a cloned voice bypasses the cache for good. */
   cachesClones?: boolean
-  /** Shown when credits are short and the service gives no text; without one nothing is shown. */
+  /** The toast for too few credits when the service gives no text; if unset, nothing is shown. */
   noCreditsText?: string
   /** An answer that is no longer wanted shows no toast. */
   isWanted?: () => boolean

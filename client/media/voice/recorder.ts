@@ -112,7 +112,7 @@ async function start() {
   log(stream ? 'start: reusing the warm stream' : 'start: cold request')
   if (!stream) {
     await openMicrophone()
-    // In case nobody holds the key any more
+    // In case the button was released meanwhile
     if (stream && !chain) armRelease(WARM_AFTER_RECORDING_MS)
   }
   if (endings !== endingsBefore) return

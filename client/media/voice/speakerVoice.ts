@@ -4,7 +4,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { activeVoiceSlot } from '../studio/voiceSlots.ts'
 
-/** The record whose id is the key, else the first whose id, slug or name (the first that is set) is. */
+/** The record whose id is `key`; else the first whose id, slug or name (whichever is set first) equals it. */
 export function findSpeaker(records: unknown, key: string) {
   if (!key) return
   const all = listOf(records).map(recordOf)

@@ -14,7 +14,7 @@ export interface HoldToTalkSettings {
   silenceSec: number
   /** The text box: words for editing, and those of a recording that stopped by itself, are appended to it. */
   draft: Ref<string>
-  /** The key was let go over "send". The draft stays as it is. */
+  /** The button was released over "send". The draft stays as it is. */
   sendSpoken: (text: string, recording: VoiceRecording) => unknown
   /** Sends the draft after a recording stopped by itself. */
   submitDraft: () => unknown
@@ -79,7 +79,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
     ticker = setInterval(() => state.seconds++, 1000)
   }
 
-  /** Every way out of a press goes through here, so only the first of them finds the press. */
+  /** Every end of a press goes through here, so it is handled only once. */
   function endPress() {
     const ended = press && { recorder: press.recorder, zone: state.zone }
     press = undefined
@@ -168,7 +168,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
       zone === 'text' ? offerForEditing(text) : settings.sendSpoken(text, recording),
     )
 
-  /** The finger is still down, and where it rests says what the user wants. */
+  /** The finger is still down, so the zone it rests in decides what happens. */
   async function finishAutoStop(recording: VoiceRecording, zone?: Zone) {
     if (zone === 'cancel') return showToast('已删除', 'info')
     await recognise(recording, '请靠近麦克风再说一次', (text) => {

@@ -8,7 +8,7 @@ const KEYBOARD_DUE_MS = 600
 const SETTLED_MS = 160
 const SMALLEST_KEYBOARD_PX = 110
 
-/** Whether the user is writing. Some web views close their keyboard without a word, hence the watchdog. */
+/** Whether the user is typing. Some web views close their keyboard without an event, hence the watchdog. */
 export function useComposing(scrollToEnd: () => void, blurInput: () => void) {
   const viewport = window.visualViewport
   const isFocused = ref(false)

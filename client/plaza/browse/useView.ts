@@ -10,7 +10,7 @@ import type { Trial } from '../trial/useTrial.ts'
 import type { TrialVoice } from '../trial/useTrialVoice.ts'
 
 const VIEW_MODE = 'plaza_view_mode_v1'
-/** How many slides on each side of the current one have their pictures at hand. */
+/** How many slides on each side of the current one have their pictures loaded. */
 export const NEAR_SLIDES = 3
 const PRELOAD_ALL_MS = 1200
 

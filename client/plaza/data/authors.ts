@@ -7,7 +7,7 @@ const reservedAuthorNames = ['vu编辑部', 'vu官方', '官方', '官方编辑�
 const officialAuthorIds: string[] = []
 const PHONE_NUMBER = /^(?:1\d{10}|\+\d{10,})$/
 
-/** Empty for a name that must not be shown: a phone number, or one that poses as the maker's. */
+/** Empty for a name that must not be shown: a phone number, or one that poses as the official account. */
 export function plazaAuthorName({ creator_name }: AuthorSource): string {
   const name = creator_name.trim()
   return reservedAuthorNames.includes(name) || PHONE_NUMBER.test(name) ? '' : name

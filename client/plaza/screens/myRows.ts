@@ -48,7 +48,7 @@ const headOf = (role: Pick<PlazaRole, 'id' | 'name' | 'avatar'>) => ({
 export function myRows(tab: MyTab, plaza: Plaza): MyRow[] {
   const { lists, records, download } = plaza
 
-  /** A snapshot knows neither author nor data file, and a download from it would lack the whole persona. */
+  /** A history record lacks author and data file, so a download from it would lack the persona. */
   function openRecord(record: PlazaBrowseRecord) {
     const listed = [...lists.list.value, ...lists.pool.value].find(({ id }) => id === record.id)
     const role = listed ?? plazaRoleOf({ ...record, oss_path: roleFolder(record.id) })

@@ -35,7 +35,7 @@ export function starOf(value: unknown): StarCard | undefined {
   }
 }
 
-/** The card of a message that has lost it. Only a text that begins as a card is one. */
+/** Rebuilds the card of a message that has only its text. Undefined unless the text begins like a card. */
 export function starFromText(text: string, targetId: string, targetName: string): StarCard | undefined {
   if (!isStarCardText(text)) return
   const isTransfer = text.startsWith('⭐ 摘星转账')

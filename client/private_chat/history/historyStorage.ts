@@ -4,7 +4,10 @@ import { type PrivateMessage, storedFormOf } from './privateMessage.ts'
 
 type StoredMessage = ReturnType<typeof storedFormOf>
 
-/** Ever smaller forms for a full storage. Times and cards stay: coins are credited under a message's time. */
+/**
+ * Progressively smaller forms for a full storage. Times and cards are always kept: coins are credited under a message's
+ * time.
+ */
 const reductions: ((message: StoredMessage) => StoredMessage)[] = [
   (message) => {
     const images = message.images?.filter((address) => !address.startsWith('data:'))
@@ -16,13 +19,13 @@ const reductions: ((message: StoredMessage) => StoredMessage)[] = [
 /** One agent's history on the device. */
 export function historyStorage(agentId: string) {
   const key = `rerev_private_chat_${agentId}`
-  // Both outside the histories' prefix, under which every key is taken for a chat
+  // Neither key uses the histories' prefix, since every key with that prefix is read as a chat
   const damagedKey = `rerev_damaged_chat_${agentId}`
   const removedKey = `rerev_removed_messages_${agentId}`
 
   return {
     text: () => deviceStorage.text(key),
-    /** A value that is no list is put aside, since the next save writes over it. */
+    /** A stored value that isn't a list is copied aside, since the next save overwrites it. */
     parse(text: string | undefined): unknown[] {
       if (!text) return []
       try {

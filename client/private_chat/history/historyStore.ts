@@ -31,7 +31,7 @@ const COMPARED_END = 200
 function createHistory(agentId: string) {
   const storage = historyStorage(agentId)
   const messages = shallowRef<PrivateMessage[]>([])
-  /** What the storage held after the last read or write. Backups and the home screen change the key, too. */
+  /** The stored text as of the last read or write, to detect changes by backups or the home screen. */
   let storedText: string | undefined
   let isUnsaved = false
   /** Removed since the last request for the service's messages, whose answer may still hold them. */
@@ -107,7 +107,7 @@ function createHistory(agentId: string) {
     return from ? { from, held: list.findIndex(({ ts }) => ts >= from) } : {}
   }
 
-  /** Above the last message's, since messages are told apart by their time. */
+  /** Always later than the last message, since messages are identified by their time. */
   const nextTime = () => Math.max(Date.now(), (messages.value.at(-1)?.ts ?? 0) + 1)
 
   function noteRemoved(gone: PrivateMessage[]) {

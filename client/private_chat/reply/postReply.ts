@@ -8,7 +8,7 @@ const NETWORK_PAUSE_MS = 800
 const BUSY_PAUSE_MS = 4000
 const BUSY_RETRIES = 2
 
-/** The abort handle of one request. It aborts by itself when nothing has come for too long. */
+/** The abort handle of one request. It aborts by itself when no data has arrived for too long. */
 export function watchedRequest() {
   const controller = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -102,7 +102,7 @@ export async function readReply(
   await taking
 
   if (reply.isEnded) return true
-  // What closing the screen has cut off, the service still has whole
+  // If closing the screen cut the stream, the service still has the whole reply
   if (!isComplete && (!reply.hasContent || chat.isClosed())) return false
   addBubbles([reply.pending])
   end()

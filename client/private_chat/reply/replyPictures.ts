@@ -8,7 +8,7 @@ export function addToAlbum(addresses: string[], sourceName: string) {
   try {
     albumstore.add(addresses.map((imageUrl) => ({ imageUrl, sourceType: 'agent', sourceName })))
   } catch {
-    // A full album costs the reply nothing
+    // A full album must not affect the reply
   }
 }
 

@@ -22,7 +22,7 @@ export function takeFinishedSentences(pending: string, most: number) {
     const end = enders.exec(masked(rest).replace(begunMarkup, blank))
     if (!end) break
     const cut = end.index + end[0].length
-    if (!rest.slice(cut).trim()) break // More enders may follow
+    if (!rest.slice(cut).trim()) break // More closing punctuation may follow
     sentences.push(rest.slice(0, cut).trim())
     rest = rest.slice(cut)
   }

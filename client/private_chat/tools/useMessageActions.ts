@@ -44,7 +44,7 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
   async function commitEdit(message: PrivateMessage, edited: string) {
     const text = edited.trim()
     if (!text) return
-    // The old exchange would be gone, and the new text couldn't be sent
+    // Otherwise the old exchange would be removed while the new text can't be sent
     if (isReplying.value) return showToast('等 ta 说完再修改吧')
     editedId.value = undefined
     await recallMessage(message)

@@ -15,7 +15,7 @@ import type { ChatState } from '../useChatState.ts'
 
 const QUIET_AFTER_OPENING_MS = 800
 
-/** What is being read: a message, and for a replay the row whose key was tapped. */
+/** What is being read: a message, and for a replay the row whose button was tapped. */
 interface Spoken {
   source: PrivateMessage
   key?: DisplayRow['key']

@@ -13,7 +13,7 @@ export function useBadges() {
   const isLoading = ref(true)
   const error = ref('')
 
-  /** The service's counts hold where it sends them. */
+  /** The service's counts win where it sends them. */
   const counts = computed(() => {
     const counted = countBadges(badges.value)
     return {

@@ -1,4 +1,4 @@
-// How the credits centre and the ledger page word a line. Each has a table of its own.
+// How the credits centre and the ledger page label an entry. Each has its own table.
 import { formatTime } from '../../kit/time.ts'
 import { grouped, signed, timeText } from '../figures.ts'
 import type { LedgerEntry } from './ledger.ts'

@@ -12,7 +12,7 @@ import {
 } from '../profileRecord.ts'
 import { sendAvatar, useCover } from '../userPictures.ts'
 
-/** What the account's mirror knows; its empty fields say nothing, except for the bio. */
+/** The profile copy kept with the account (the mirror). Its empty fields are ignored, except for the bio. */
 async function fetchMirror(): Promise<ProfileChange> {
   const reply = recordOf(await profileClient.readMirror().catch(() => undefined))
   const { nickname, name, gender, bio, birthday, age } = reply.success
@@ -68,7 +68,7 @@ export function useProfile() {
     const { name, gender, avatar, bio, age, birthday } = known
     try {
       await profileClient.save({ name, gender, avatar, bio, age, birthday })
-      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {}) // It catches up with the next save
+      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {}) // If this fails, the next save updates the mirror
       tellOtherScreens(known)
       showToast('已保存', 'success')
     } catch {

@@ -16,7 +16,7 @@ function backupLineOf({ success, plan, manual_allowed }: Fields) {
   return manual_allowed === false ? '未开通' : '积分版 · 手动'
 }
 
-/** What the me page tells beside its entries to the context tiers and the backup. */
+/** The status lines beside the me page's entries for context tiers and backup. */
 export function useQuickEntries() {
   const tierLine = ref(tierLineOf({}))
   const backupLine = ref('')

@@ -1,6 +1,6 @@
 const allowedSchemes = ['https:', 'alipays:', 'alipay:']
 
-/** The whole address of a pay page: over https, in the payment app, or the service's own stand-in. Else undefined. */
+/** The absolute address of a pay page: https, the payment app, or the service's stand-in. Undefined for any other. */
 export function payAddressOf(value: unknown): string | undefined {
   if (typeof value !== 'string' || !value) return
   try {

@@ -36,7 +36,7 @@ export function useShop() {
     account.isLoading = false
   })
 
-  /** Each way to pay answers the line to show. */
+  /** Each payment method returns the message to show. */
   async function payByWap(pack: RechargePack) {
     const { launched } = await startWapPayment({ api: creditsRequest, pkg: pack, onPaid: load })
     return launched ? '' : '❌ 创建订单失败，请稍后重试'

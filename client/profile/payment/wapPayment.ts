@@ -23,7 +23,7 @@ export type WapLaunchResult =
 
 export const hasAlipayWap = () => hasNative('alipayWap')
 
-/** One polling for the whole application; it outlives the page that started it. */
+/** One poll for the whole application; it outlives the page that started it. */
 let stopPolling = () => {}
 
 function pollUntilPaid(orderNo: string, { api, onPaid }: WapPayment) {

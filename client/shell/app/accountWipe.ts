@@ -26,7 +26,7 @@ const accountKeys = [
 ]
 const accountKeyBeginnings = ['life_generating_', 'zq_credits_cache_']
 
-/** Answers kept for the first paint of the next visit, which may be another user's. */
+/** Responses cached for the next visit's first paint; that visit may be another user's. */
 const answerKeys = [
   'rerev_home_skills_cache_v1',
   'zq_user_models',

@@ -15,6 +15,6 @@ export async function logOut() {
   cachePut('token', '')
   cachePut('username', '')
   forgetUser()
-  location.hash = '#/' // Whoever logs in next begins at home
+  location.hash = '#/' // The next user starts on the home screen
   location.reload()
 }

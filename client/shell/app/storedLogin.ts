@@ -5,12 +5,12 @@ const LOGIN_LIFE = 720 * 3600_000
 
 export interface StoredLogin {
   token: string
-  /** What it was stored under: a phone number or a name. */
+  /** The phone number or name that it was stored under. */
   name: string
   avatarUrl: string
 }
 
-/** Set while a login still lacks its password: its records are there, but it opens nothing. */
+/** Set while a login still lacks its password: its records are stored, but it doesn't count as logged in. */
 const pendingKey = 'rerev_login_pending'
 
 export const markLoginPending = () => deviceStorage.setText(pendingKey, '1')

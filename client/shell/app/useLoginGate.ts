@@ -30,7 +30,7 @@ export function useLoginGate() {
   const signedIn = shallowRef<typeof import('./signedIn.ts')>()
   const app = getCurrentInstance()?.appContext.app
 
-  /** Tries until it works: the loading screen stands meanwhile and offers no other way on. */
+  /** Retries until it succeeds, since the loading screen has no retry button. */
   async function loadSignedIn() {
     while (!signedIn.value) {
       try {

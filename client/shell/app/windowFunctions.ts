@@ -14,7 +14,7 @@ const functions = {
     runStep(async () => (await import('../openMusicPlayer.ts')).openMusicPlayer(element)),
 }
 
-/** What holds while there are no screens. The frame and the router replace these when they are loaded. */
+/** Defaults until the login. The frame and the router replace them once loaded. */
 const beforeLogin = {
   __rerevGoBack: closeTopLayer,
   __syncTopbarStatusBar: () => {}, // The login page has colours of its own

@@ -21,7 +21,7 @@ export function settleConsent(isAgreed: boolean) {
   resolve(isAgreed ? { ok: true, checked: true, itemKey } : { ok: false, itemKey })
 }
 
-/** One request at a time: a request that still waits counts as refused. */
+/** One request at a time: a pending one counts as refused. */
 export function openConsent(itemKey: string, text: ConsentText): Promise<ConsentAnswer> {
   settleConsent(false)
   return new Promise((resolve) => {

@@ -10,9 +10,9 @@ interface BackRecord {
 
 declare global {
   interface Window extends Partial<Record<PageBackHook, (() => unknown) | null>> {
-    /** The phone's back key. False when the phone may act itself, which is to leave the application. */
+    /** Handles the phone's back key. False lets the phone leave the application. */
     __rerevGoBack: () => boolean
-    /** What the last back steps came upon, for reports of trouble. */
+    /** A log of the last back steps, for diagnostics. */
     __backLog?: BackRecord[]
     __storyView?: string
     __storyAtList?: boolean | null
@@ -80,6 +80,6 @@ window.__rerevGoBack = () => {
   try {
     return goBack()
   } catch {
-    return false // Else the key would do nothing at all
+    return false // Lets the phone handle the key, which would otherwise do nothing
   }
 }

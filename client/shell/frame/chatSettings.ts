@@ -3,7 +3,7 @@ import { firstCharacter } from '../../kit/firstCharacter.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
 
-/** The open chat, and what the rows of the shell itself do. */
+/** The open chat, and the actions of the shell's own rows. */
 export interface ChatSettingsState {
   chat: ChatInfo
   agent?: Agent

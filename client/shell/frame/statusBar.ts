@@ -33,7 +33,7 @@ function syncStatusBar() {
 
 window.__syncTopbarStatusBar = syncStatusBar
 
-/** Pages with a dark face of their own at night, whatever colours the theme gives the bars. */
+/** Pages that have their own dark look at night, whatever colours the theme gives the bars. */
 const darkAtNight = ['/voice-square', '/plaza']
 
 /** By day the paper fades in from the colour of the bars. In the dark, a page with a bar takes that bar's colour. */

@@ -7,7 +7,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 export default {
   async ready() {
-    // What was due for an earlier login may not be for this one
+    // The previous login's pending guide may not apply to this one
     clearTimeout(timer)
     isProfileGuideShown.value = false
     const { readSettings } = await import('../settings.ts')

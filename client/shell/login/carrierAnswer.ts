@@ -27,7 +27,7 @@ function failureWords(message: string): string {
       [code, resultCode].map(String).includes(TOO_SLOW) || [msg, error].map(String).join().includes('超时')
     if (isSlow) return '运营商确认较慢，请稍后重试'
   } catch {
-    // Told below
+    // Falls through to the general message
   }
   return '登录失败，请稍后重试或使用验证码登录'
 }

@@ -22,7 +22,7 @@ export interface NewLogin {
   nickname?: string
   /** What the service called the account. */
   username?: string
-  /** Found out earlier, when the records of the former login were still there. */
+  /** Whether another account takes over; determined while the previous login's records were still there. */
   isOther?: boolean
 }
 

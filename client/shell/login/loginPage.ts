@@ -23,7 +23,7 @@ function createLoginPage(done: (login: LoggedIn) => void) {
     inviteCode: '',
     isRemembered: true,
   })
-  /** What stands under the fields. */
+  /** The error shown under each field. */
   const errors = reactive({ nickname: '', phone: '', email: '', password: '', repeated: '' })
   /** The line under the form: what went wrong, else good news. */
   const message = ref('')
@@ -48,7 +48,7 @@ function createLoginPage(done: (login: LoggedIn) => void) {
     Object.assign(errors, { nickname: '', phone: '', email: '', password: '', repeated: '' })
   }
 
-  /** Does what a form asks for, once at a time; a request without an answer is told under the form. */
+  /** Runs a form's action, one at a time; a network failure is shown under the form. */
   async function attempt(work: () => Promise<void>, busy = isBusy) {
     if (busy.value) return
     message.value = ''

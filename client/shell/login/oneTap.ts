@@ -43,7 +43,7 @@ export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
       if (answer.kind !== 'token') return
 
       const reply = await askAccount('phone-auth-login', { token: answer.token })
-      if (isGone) return // The user came in by another way meanwhile
+      if (isGone) return // The user logged in another way meanwhile
       message.value = reply.success ? '' : reply.error || '一键登录失败'
       if (!reply.success) return
       const { token, phone, username } = reply
@@ -52,7 +52,7 @@ export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
       else await finish(login, reply.isNew ? '新用户，已自动创建账号' : '登录成功')
     }, isAsking)
 
-  /** The first answer counts. A carrier may take minutes, and the other ways in stay open all the while. */
+  /** The first answer counts. A carrier may take minutes, and the other login methods stay available meanwhile. */
   async function askCarrier() {
     const slow = setTimeout(() => {
       message.value = '运营商确认较慢，请稍候…'

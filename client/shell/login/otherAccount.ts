@@ -2,7 +2,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { isLoginPending } from '../app/storedLogin.ts'
 import { tokenUserId } from '../requests/loginTokens.ts'
 
-/** A name stands as a stamped record, or as bare text from earlier versions. */
+/** A name is stored as a timestamped record, or as plain text by earlier versions. */
 function storedName(key: string): unknown {
   const record = deviceStorage.json(key) as { data?: unknown } | null | undefined
   return record?.data ?? deviceStorage.text(key)
@@ -24,8 +24,8 @@ const named = (names: unknown[]) =>
   names.map((name) => (typeof name === 'string' ? name.trim() : '')).filter(Boolean)
 
 /**
- * Whether somebody else takes over this device. Has to be asked before anything of the new login is stored. The user ids
- * decide; without them the names do, where one name in common is enough: a login has a phone number and a nickname.
+ * Whether another account takes over this device. Call it before anything of the new login is stored. User ids decide;
+ * without them the names do, and one shared name is enough, since a login has both a phone number and a nickname.
  */
 export function isOtherAccount(token: string, names: string[]): boolean {
   const before = deviceStorage.text('zq_current_uid')?.trim()

@@ -2,7 +2,7 @@ import { askAccount } from './accountCalls.ts'
 import { checkPhone } from './checks.ts'
 import type { LoginPage } from './loginPage.ts'
 
-/** Apart from the other ways in, since theirs are loaded with their forms. */
+/** Separate from the other login methods, which are loaded with their forms. */
 export const logInByPassword = ({ form, message, enter, finish }: LoginPage) =>
   enter(async () => {
     message.value = checkPhone(form.phone) || (form.password ? '' : '请输入密码')

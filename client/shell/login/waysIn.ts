@@ -7,7 +7,7 @@ import type { LoginPage } from './loginPage.ts'
 export function waysIn(page: LoginPage) {
   const { form, errors, message, codes, enter, finish } = page
 
-  /** Stops with a text under the form; a service's own words come first. */
+  /** Shows a refusal under the form, preferring the service's own text. */
   const isRefused = ({ success, error }: AccountReply, text: string) => {
     if (!success) message.value = error || text
     return !success

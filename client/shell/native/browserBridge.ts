@@ -8,7 +8,7 @@ function save(address: string, fileName: string) {
   Object.assign(document.createElement('a'), { href: address, download: fileName }).click()
 }
 
-// The bridge answers at once and a browser only later, so `getLocation` tells the last position that came in
+// Bridge calls are synchronous but geolocation isn't, so `getLocation` returns the last known position
 let position: { lat: number; lng: number; time: number } | undefined
 
 function locate(onFound?: () => void) {
@@ -29,8 +29,8 @@ function showTestNotification() {
 }
 
 /**
- * What a plain browser can do of the phone application's part. What it can't is missing, and callers have other ways:
- * picked pictures, for one, are read from the file input itself.
+ * The part of the native bridge that a browser can provide. The other methods are missing, and callers have fallbacks:
+ * picked pictures, for example, are read from the file input.
  */
 export const browserBridge: Partial<NativeBridge> = {
   setStatusBarColor(color) {
@@ -48,13 +48,13 @@ export const browserBridge: Partial<NativeBridge> = {
     return JSON.stringify({ available: true, lat, lng })
   },
   requestLocationPermission: () => locate(() => window.__onLocationPermission?.()),
-  // Callers take the method for a promise that the notification shows. While it is missing they ask for the permission.
+  // Callers assume that the notification shows if this method exists. While it is missing they ask for the permission.
   get showTestNotification() {
     return window.Notification?.permission === 'granted' ? showTestNotification : undefined
   },
 }
 
-/** The phone application has published its own before any script of the page ran. */
+/** Leaves the phone application's bridge alone, which is injected before any script runs. */
 export function installBrowserBridge() {
   window.AndroidBridge ??= browserBridge
 }

@@ -39,7 +39,7 @@ const MOST_TOASTS = 3
 export const toasts = ref<Toast[]>([])
 let lastToast = 0
 
-/** A short line over every screen; at most three stand at once. */
+/** Shows a toast over every screen; at most three at once. */
 export function showToast(text: string, kind: ToastKind = 'info') {
   lastToast += 1
   toasts.value = [...toasts.value, { id: lastToast, text, kind }].slice(-MOST_TOASTS)

@@ -29,7 +29,7 @@ export function withCloudAuth(url: unknown, init: RequestOptions = {}): RequestO
   return { ...init, headers: { ...init.headers, Authorization: `Bearer ${token}` } }
 }
 
-/** Waits, but no longer than the caller wants the answer. */
+/** A delay that ends early when the caller aborts. */
 function pause(ms: number, signal?: AbortSignal | null) {
   return new Promise<void>((resolve) => {
     const timer = setTimeout(resolve, ms)
@@ -112,7 +112,7 @@ export async function authFetch(
     } catch (failure) {
       if (init.signal?.aborted) throw failure
       const isLate = controller.signal.aborted
-      if (isLate) noteRead(url, init, true) // To the global guard this looks like a caller that lost interest
+      if (isLate) noteRead(url, init, true) // The global guard sees a timeout as an abort by the caller, so the failure is recorded here
       if (isLast) {
         say(isLate ? '请求超时，请检查网络' : '请求失败，请稍后重试', 'error')
         throw failure

@@ -65,7 +65,7 @@ test('a second tap after a lost answer repeats the same write; after an answer i
   expect(keys[2]).not.toBe(keys[0])
 })
 
-test('on, off and on again are three wishes, though the first got no answer', async () => {
+test('on, off and on again are three separate writes, even if the first got no answer', async () => {
   const keys: (string | null)[] = []
   const send = globalFetchPatch(async (_input, init) => {
     keys.push(new Headers(init?.headers).get('Idempotency-Key'))

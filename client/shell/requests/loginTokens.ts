@@ -81,7 +81,7 @@ export async function refreshAuthToken(): Promise<boolean> {
     const response = await fetch('/api/server/refresh', jsonPost({}))
     const { success, token } = (await response.json()) as { success?: unknown; token?: unknown }
     if (success !== true || typeof token !== 'string' || !token) return false
-    if (before && !readAuthToken()) return false // Logged out in the meantime, and so it stays
+    if (before && !readAuthToken()) return false // Logged out meanwhile: don't log back in
 
     const current = deviceStorage.text('zq_current_uid')?.trim() ?? ''
     const fresh = tokenUserId(token)
@@ -126,8 +126,8 @@ export function isAuthUrl(url: string): boolean {
 }
 
 /**
- * Ends the login after a 401, if the answer speaks of it: it comes from a service that knows the login, and the login
- * is still the one under which the request began. Whoever isn't logged in has none that could expire.
+ * Ends the login after a 401, but only if it came from a service that knows the login and the token is still the one
+ * that the request began with. Does nothing when nobody is logged in.
  */
 export function endRefusedLogin(url: string, tokenThen: string) {
   if (isAuthUrl(url) || !(isLocalService(url) || isCloudService(url))) return

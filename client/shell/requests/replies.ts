@@ -15,8 +15,8 @@ export type Judged = { done: true } | { done: false; text: string }
 const wordsOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
 
 /**
- * Says once whether the service did what it was asked for. Its answers say so in one of several forms: `success` or `ok`
- * true, `status` "ok", `code` 200 or 0, or just the record that was asked for.
+ * Decides whether the service did what was asked. Replies signal success in several forms: `success` or `ok` true,
+ * `status` "ok", `code` 200 or 0, or just the requested record.
  */
 export function judgeReply(reply: unknown, fallback: string): Judged {
   if (typeof reply !== 'object' || reply === null) return { done: false, text: fallback }
@@ -55,7 +55,7 @@ export class Refusal extends Error {
   }
 }
 
-/** `judgeReply` for what may be any record: a `status` such as "pending" is then the record's own, and no verdict. */
+/** `judgeReply` for a reply that may be any record: a `status` such as "pending" is then data, not a refusal. */
 export function isRefusal(reply: unknown): boolean {
   const fields = fieldsOf(reply)
   if (!fields) return false

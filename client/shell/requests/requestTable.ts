@@ -62,7 +62,7 @@ export const raw =
     return authFetch(request[1], initOf(request), { silent: true, ...options })
   }
 
-/** Answers the bytes of the reply. A refusal comes as bytes, too: only a blob whose type begins with "audio" is sound. */
+/** Returns the reply as a blob. A refusal is a blob too: only one whose type begins with "audio" is audio. */
 export const audio =
   <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   async (...args: Args) => {

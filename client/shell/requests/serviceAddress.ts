@@ -1,6 +1,6 @@
 import { cloudServiceBase } from '../config.ts'
 
-/** True for the base address itself and what lies below it; letters that only begin alike don't count. */
+/** True for the base address and paths below it, but not for one that merely begins with the same characters. */
 export function isBelow(address: string, base: string): boolean {
   if (!base) return false
   try {

@@ -1,6 +1,6 @@
 import { newKey } from '../../kit/ids.ts'
 
-/** After this time the same write is a new intention, not the old one tapped again. */
+/** After this time an identical write counts as a new one, not as a retry. */
 const KEPT = 5 * 60_000
 
 interface Unanswered {

@@ -73,7 +73,7 @@ async function loadList() {
     else await moveLegacyAgents(agents, isOutdated)
   } catch (failure) {
     console.error('agentStore: 加载智能体列表异常', failure)
-    const legacy = state.loaded ? [] : legacyAgents() // Older than any list that has come
+    const legacy = state.loaded ? [] : legacyAgents() // The legacy list is older than any list from the service
     if (!isOutdated() && legacy.length > 0) show(legacy)
   } finally {
     if (!isOutdated()) state.loading = false
@@ -151,7 +151,7 @@ async function deleteAgent(id: string): Promise<AgentReply> {
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))
-    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id) // Its star would open a dead chat
+    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id) // Its favourite would open a chat that no longer exists
     const legacy = deviceStorage.json(legacyKey)
     if (Array.isArray(legacy))
       deviceStorage.setJson(

@@ -4,7 +4,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 const keyOf = (name: string) => `zq_${name}`
 const SHORT_MS = 30_000
 
-/** The kept answer, null when there is none or it is older than `maxAge` milliseconds. */
+/** The cached response, null when there is none or it is older than `maxAge` milliseconds. */
 export const cacheGet = (name: string, maxAge = SHORT_MS): unknown =>
   deviceStorage.stamped(keyOf(name), maxAge)?.data ?? null
 
@@ -15,8 +15,8 @@ export function cacheRemove(name: string) {
 }
 
 /**
- * The kept answer at once, while a fresh one is fetched in the back and handed to `onFresh`; without a kept one the
- * caller waits.
+ * Returns the cached response at once and refreshes it in the background, passing the new one to `onFresh`. Without a
+ * cached one, waits for the fetch.
  */
 export async function cachedFetch<T>(
   name: string,
@@ -36,7 +36,7 @@ export async function cachedFetch<T>(
       cachePut(name, value)
       onFresh?.(value)
     },
-    () => {}, // The kept answer stands
+    () => {}, // The cached response stays
   )
   return kept as T
 }

@@ -64,7 +64,7 @@ export const autoReadStore = reactive({
     lastSync = lastSync.then(send).catch(() => {}) // The switch works without it
   },
 
-  /** Takes over what the service knows, or tells it what it doesn't. */
+  /** Adopts the service's value, or sends the local one if the service has none. */
   async hydrateFromBackend(id: Id) {
     const own = idOf(id)
     if (!own) return

@@ -37,7 +37,7 @@ export interface ChatInfo {
 }
 
 /**
- * A chat replaces the record when it knows its character. It stays after the chat was left, so it is the last one, not
- * always an open one. The root also provides it under the name `chatInfo`.
+ * Replaced by a chat once it knows its character. It stays after the chat is left, so it describes the last chat, not
+ * always an open one. The root also provides it as `chatInfo`.
  */
 export const chatInfo = ref<ChatInfo>({ name: '', slug: '', tools: {} })

@@ -43,7 +43,7 @@ function write(entries: FavoriteEntry[]) {
   return true
 }
 
-/** What can be drawn where the stored entry leaves it open. */
+/** The entry with display defaults filled in. */
 function shown(entry: FavoriteEntry): FavoriteEntry {
   if (entry.type === 'agent') return entry
   const upload = entry.avatar === '__img__' ? `/api/skills/${encodeURIComponent(entry.id)}/avatar` : ''

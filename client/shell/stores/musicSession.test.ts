@@ -20,7 +20,7 @@ test('a song already in the queue is not queued again', () => {
   expect(session?.queueIndex).toBe(0)
 })
 
-test('the next song keeps the company and asks for its address anew', () => {
+test('the next song keeps the same character and requests its address again', () => {
   musicSession.startSession({ songUrl: '/old.mp3', songCover: '/old.png', sourceName: '安' })
   musicSession.addMessage({ role: 'user', content: '好听' })
   const session = musicSession.updateSong({ id: 9, title: '夜曲' })

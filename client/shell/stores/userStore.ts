@@ -57,7 +57,7 @@ function takeBalance(credits: number | null) {
   balanceOwner = userStore.token
 }
 
-/** At a start the last known balance stands, however old, until the service tells a newer one. */
+/** At start-up the last known balance is shown, however old, until the service sends a newer one. */
 export function restoreBalance() {
   const last = cacheGet('credits_balance', Infinity)
   if (typeof last === 'number') takeBalance(last)
@@ -71,7 +71,7 @@ export const forgetUser = () => void Object.assign(userStore, nobody())
 
 export const isPhoneNumber = (text: string) => /^\d{6,}$/.test(text.trim())
 
-/** An address as it is, the uploaded picture asked for anew; empty for whoever has no picture. */
+/** A web or data address as it is, else the uploaded picture's address, uncached; empty without a picture. */
 export function userAvatarUrl(avatar: string): string {
   const address = avatar.trim()
   if (/^(https?:\/\/|data:image\/)/i.test(address)) return address
@@ -97,7 +97,7 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
 const tell = (path: string, init?: RequestOptions) =>
   void authFetch(path, init, { silent: true }).catch(() => {})
 
-/** Who is here, as the service knows it. Null when it couldn't be asked. */
+/** Loads the current user from the service. Null when the request failed. */
 export async function loadStartupData(): Promise<Record<string, unknown> | null> {
   const asker = userStore.token
   try {

@@ -20,7 +20,7 @@ export interface LookInput {
 export interface Look {
   variables: Record<string, string>
   isDark: boolean
-  /** Set when the theme's own colours are shown instead of paper by day and the lit room by night. */
+  /** Set when the theme's own colours replace the default day and night palettes. */
   tint?: 'light' | 'dark'
   chatImage: string
   hasBackdrop: boolean

@@ -7,7 +7,7 @@ export interface ThemeRecord {
 }
 
 interface Colours {
-  /** The page from top to bottom; the first one stands for the whole. */
+  /** The page gradient from top to bottom; the first colour is used where only one fits. */
   page: [string, string, string]
   accent: string
   accentLight: string
@@ -72,7 +72,7 @@ export const defaultTheme = preset('default', '默认', '🌸', {
   otherBubble: '#fff',
 })
 
-/** A pale page in one colour, with white on it. */
+/** A pastel theme: a pale page in one colour, with white cards. */
 function pastel(
   id: string,
   name: string,
@@ -95,7 +95,7 @@ function pastel(
   })
 }
 
-/** A night sky, whatever the hour. */
+/** A night-sky theme, dark at any hour. */
 function sky(
   id: string,
   name: string,

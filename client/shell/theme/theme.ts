@@ -106,7 +106,7 @@ export function applyTheme() {
   callNative('setNavigationBarColor', look.bars.navigation, look.bars.light)
 }
 
-/** Called after every change of theme or of day and night. Returns what ends it. */
+/** Registers a listener for every change of theme or of day and night. Returns the function that removes it. */
 export function onThemeChange(listener: (theme: ThemeRecord) => void): () => void {
   listeners.push(listener)
   return () => {

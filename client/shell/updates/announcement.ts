@@ -12,7 +12,7 @@ export async function checkAnnouncement() {
   const response = await fetch(`${cloudServiceBase}/api/activities/announce-latest`)
   const record = recordOf(recordOf(await response.json()).announcement)
   const id = idOf(record.id)
-  // Behind the profile guide it waits for the next start
+  // While the profile guide is open, the announcement waits for the next start
   if (!id || id === deviceStorage.text(SEEN) || isProfileGuideShown.value) return
   updateState.announcement = {
     id,

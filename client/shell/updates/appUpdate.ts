@@ -5,7 +5,7 @@ import { askForUpdate, downloadProgress, encodedAddress, isSecureAddress } from 
 import { type UpdateInfo, updateState } from './updateState.ts'
 
 const POLL_MS = 800
-/** Without a status for this long the download counts as failed; else a forced prompt would never let go. */
+/** Without a status for this long the download counts as failed; otherwise a forced prompt could never be closed. */
 const MOST_SILENCE_MS = 3 * MINUTE_MS
 
 export async function checkAppUpdate() {

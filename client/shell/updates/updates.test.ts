@@ -53,7 +53,7 @@ test('a finished download is installed once, and the prompt closes after it', as
   expect(updateState.updateInfo).toBeUndefined()
 })
 
-test('a forced prompt lets go when the download never reports', async () => {
+test('a forced prompt can be closed when the download never reports', async () => {
   const { wait, toasts } = await startForcedUpdate(() => '')
   await wait(181_000)
   expect([updateState.updateInfo, toasts()]).toEqual([undefined, ['下载失败，请重试']])

@@ -15,7 +15,7 @@ import { type AmbientPick, pickAmbientScene } from './ambientScenes.ts'
 
 declare global {
   interface Window {
-    /** For reports of trouble with the ambient music. */
+    /** For diagnosing problems with the ambient music. */
     __ambState?: () => object
   }
 }

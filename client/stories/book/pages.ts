@@ -67,7 +67,7 @@ function storyText(pen: Pen, { kicker, title, tagline, intro, note }: StoryTexts
   const underTagline = writeLines(pen, wrapLines(pen, tagline, 802), MARGIN, underTitle + 60, 66)
   setLettering(pen, { font: `600 35px ${SERIF}`, colour: ink(1) })
   const lastBaseline = writeLines(pen, wrapLines(pen, intro, 806), MARGIN, underTagline + 36, 62) - 62
-  // The text has no line limit, so the foot gives way instead of being printed over
+  // The text has no line limit, so the footer is dropped rather than overprinted
   if (lastBaseline < 1200)
     centred(pen, note, 1230, { font: `24px ${SANS}`, colour: ink(0.52), spacing: 0.08 })
   if (lastBaseline < 1260) pageFoot(pen, '01')

@@ -1,4 +1,4 @@
-// What a story leaves behind: mementos, the reader's vote and the share card.
+// Mementos, the reader's vote and the share card.
 import { reactive, ref, watch } from 'vue'
 import type { ChronicleEntry, Memento, StoryCollection } from '../../../contract/story.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'

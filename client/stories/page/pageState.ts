@@ -69,7 +69,7 @@ export const closedPanels = () => ({
   direction: false,
 })
 
-/** What rooms, world making and endings add to the page. */
+/** The actions that rooms, world creation and endings add to the page. */
 export interface Joined {
   openRooms(): void
   openWorldWizard(): void

@@ -1,4 +1,4 @@
-// What the story page tells the shell: the night look, the top bar, its view and its back step.
+// Connects the story page to the shell: night look, top bar, current view and back key.
 import { computed, onMounted, onScopeDispose, watch } from 'vue'
 import { setStoryTop } from '../../shell/frame/storyTop.ts'
 import { useNightLock } from '../useNightLock.ts'

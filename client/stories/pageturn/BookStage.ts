@@ -13,7 +13,7 @@ export interface BlockGrab {
   direction: Direction
 }
 
-/** How far the book is on its way from one position to another. */
+/** The progress of a move from one position to another. */
 export interface Passage {
   from: number
   to: number
@@ -114,7 +114,7 @@ export class BookStage {
     this.draw()
   }
 
-  /** Shifts the book and sizes its page blocks, at rest or on a passage. */
+  /** Shifts the book and sizes its page blocks, at rest or during a move. */
   draw(passage?: Passage) {
     const { state } = this
     const { from, to, progress } = passage ?? { from: state.position, to: state.position, progress: 0 }

@@ -297,7 +297,7 @@ export class GrabfoldEngine {
     this.emit('change', { position: this.position, view: this.view })
   }
 
-  /** Waits for a route, which hears of the flight's end first, to begin its next flight or to end. */
+  /** Deferred, so that a multi-stop turn can first begin its next flight or end. */
   private emitIdleSoon() {
     queueMicrotask(() => {
       if (!this.isBusy) this.emit('idle', undefined)

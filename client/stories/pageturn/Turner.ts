@@ -9,7 +9,7 @@ import { isOutsideCover } from './positions.ts'
 import { SoftFoldSheet } from './SoftFoldSheet.ts'
 import type { TurningSheet } from './sheet.ts'
 
-/** A sheet that is off its place: a turn, or only a hover peek. */
+/** A sheet in motion: a turn, or only a hover peek. */
 export interface Flight {
   plan: TurnPlan
   progress: number
@@ -25,7 +25,7 @@ interface TurnReports {
   /** The turn is certain to complete. */
   committed(turn: TurnInfo): void
   completed(turn: TurnInfo): void
-  /** A flight that was more than a peek is over, in whatever way. */
+  /** A turn (not a mere peek) has ended, completed or not. */
   ended(): void
 }
 

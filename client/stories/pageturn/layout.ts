@@ -57,7 +57,7 @@ export function stackThickness(
   return { left: widthOf(left), right: widthOf(right) }
 }
 
-/** Keeps a book that is shut at its front or back in the middle of the spread. */
+/** Centres a book that is shut at its front or back cover. */
 export function centreShift(shutAt: 'front' | 'back' | undefined, width: number): number {
   if (!shutAt) return 0
   return shutAt === 'front' ? -width / 2 : width / 2

@@ -1,4 +1,4 @@
-// The state of a claw game, and what a player or a host can do to it between two frames.
+// The state of a claw game, and the actions that a player or a host can take between frames.
 import {
   bringWithinReach,
   knock,
@@ -37,7 +37,7 @@ export interface GameOptions {
   random?: () => number
 }
 
-/** What the game tells whoever draws it. */
+/** Events for the view. */
 export interface GameView {
   updateSubtitle(): void
   updateTrayVisual(): void
@@ -110,7 +110,7 @@ export class ClawState {
     this.soft = this.pile.map((entry) => softStateOf(entry, reduce))
   }
 
-  /** The one press of the game. A host may replace it on the instance. */
+  /** The game's only button. A host may replace this method on the instance. */
   action = () => {
     if (this.verified) return
     if (this.phase === 'idle') {

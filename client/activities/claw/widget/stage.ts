@@ -1,4 +1,4 @@
-// The stage's measures in pixels, from the top left corner of the glass, and the curves that motion follows.
+// The stage's dimensions in pixels, from the top left corner of the glass, and the easing curves.
 import { shuffle } from '../../../kit/chance.ts'
 
 export const STAGE_WIDTH = 380

@@ -8,7 +8,7 @@ type GroupChatState = ReturnType<typeof createGroupChat>
 
 const key: InjectionKey<GroupChatState> = Symbol('group chat')
 
-/** The page's state, and what only the drawn conversation needs. */
+/** Provides the page's state plus the state that only the conversation view needs. */
 export function provideGroupChat() {
   const chat = createGroupChat(useGroupPage())
   provide(key, chat)

@@ -101,10 +101,10 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
     }
   }
 
-  // One event after another, so that a member whose pictures are awaited still finishes before the next begins
+  // Events are handled in order, so that a member whose pictures are still loading finishes before the next begins
   let handled = Promise.resolve()
   function take(value: unknown) {
-    if (!findGroup(request.groupId)) return reading.abort() // Nobody pays for the talk of a deleted group
+    if (!findGroup(request.groupId)) return reading.abort() // Stop paying for replies in a deleted group
     const event = groupChatEventOf(value)
     if (event) handled = handled.then(() => handle(event)).catch(console.error)
   }

@@ -37,7 +37,10 @@ export function useStarOpening(message: StarMessage, tell: Listeners) {
     }
   }
 
-  /** A share keeps its key until the service has answered, so that a later showing makes up for a failure. */
+  /**
+   * A share keeps its key until the service has answered, so that a failed receipt is retried when the card is next
+   * opened.
+   */
   async function reportShares() {
     const answered = await Promise.all(
       (card.results ?? []).map(async (share) => {

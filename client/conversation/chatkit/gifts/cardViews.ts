@@ -5,7 +5,7 @@ const leadingEmoji = /^\p{Extended_Pictographic}(?:\uFE0F|\u200D\p{Extended_Pict
 
 const quantityOf = (qty: unknown) => Math.max(1, Number(qty) || 1)
 
-/** Parts a group card's trailing "（给 name）" from the rest. */
+/** Splits a group card's trailing "（给 name）" from the rest. */
 function cutReceiver(text: string) {
   const whole = text.trim()
   const start = whole.lastIndexOf('（给')

@@ -9,7 +9,7 @@ const JUST_OPENED_MS = 300
 const HIDDEN_MS = 120
 
 interface InputPanelSettings {
-  /** Runs when a panel is closed by its own key. */
+  /** Runs when a panel is closed by its own button. */
   afterClosing?: () => void
   /** The text box is hidden for a moment when a panel opens: some keyboards only close when their field is gone. */
   hidesInput?: boolean

@@ -1,6 +1,6 @@
 import { escapeMarkup } from '../../../kit/addresses.ts'
 
-/** What message text can hold beside plain words. `inner` is text that can hold further pieces. */
+/** The markup in message text. `inner` is text that can contain further pieces. */
 export type Piece =
   | { kind: 'strong' | 'emphasis' | 'action'; inner: string }
   | { kind: 'plain' | 'code' | 'block'; text: string }
@@ -8,7 +8,7 @@ export type Piece =
   | { kind: 'sticker'; address: string; name: string }
   | { kind: 'link'; address: string; inner: string }
 
-/** Finds one kind of markup. What `make` answers stands in its place: a piece, or text for the rules that follow. */
+/** Matches one kind of markup. The match is replaced by what `make` returns: a piece, or text for the later rules. */
 export interface MarkupRule {
   pattern: RegExp
   /** The character with which every match ends. */
@@ -35,8 +35,8 @@ const MARK = '\ufffc'
 const tags = { strong: 'strong', emphasis: 'em', action: 'i', code: 'code' } as const
 
 /**
- * Turns message text into the markup of a bubble. Everybody can write such a text: models, other users, imported files.
- * So it is cut into pieces first, and only when they are written does any markup come to be, with every part escaped.
+ * Turns message text into a bubble's HTML. The text is untrusted (models, other users, imported files), so it is parsed
+ * into pieces first, and HTML is produced only in the last step, with every part escaped.
  */
 export function writeMarkup(text: string, rules: MarkupRule[]): string {
   const pieces: Piece[] = []

@@ -12,7 +12,7 @@ const bareAddress = /(?<!\]\()https?:\/\/[^\s"'`<>)]*/gi
 const isDrawing = (address: string) =>
   drawingHosts.some((host) => address.toLowerCase().includes(host.toLowerCase()))
 
-/** Takes out the raw addresses of drawn pictures, with the quotes that stood around them. */
+/** Removes the bare addresses of generated pictures, along with any quotes around them. */
 function withoutRawAddresses(text: string): string {
   return text
     .split('\n')

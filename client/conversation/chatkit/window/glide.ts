@@ -1,7 +1,7 @@
 import { clamp } from '../../../kit/numbers.ts'
 
 const GLIDE_MS = 350
-/** A longer way is jumped up to this many heights of the list before its end. */
+/** The longest animated distance, in list heights; anything beyond it is jumped. */
 const LONGEST_WAY = 2
 
 const middleOf = (element: Element) => {
@@ -13,8 +13,8 @@ const middleOf = (element: Element) => {
 export const offsetOf = (row: Element, list: Element) => middleOf(row) - middleOf(list)
 
 /**
- * What each frame of a smooth scroll does that brings `row` to the middle from `distance` pixels away; false after the
- * last one. The browser's own smooth scroll would end as soon as rows are drawn or pictures load on the way.
+ * Returns the per-frame step of a smooth scroll that centres `row` from `distance` pixels away; the step returns false
+ * when done. The browser's own smooth scroll would stop as soon as rows render or pictures load on the way.
  */
 export function glideSteps(row: Element, list: Element, distance: number) {
   const longest = LONGEST_WAY * list.clientHeight

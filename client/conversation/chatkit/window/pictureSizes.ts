@@ -5,7 +5,7 @@ export interface PictureSize {
 
 const sizes = new Map<string, PictureSize>()
 
-/** The size of a picture that was seen before, so that its place is kept free while it is drawn again. */
+/** The size of a picture that has loaded before, so that its space can be reserved when it is rendered again. */
 export const pictureSize = (address: string) => sizes.get(address)
 
 export function rememberPictureSize(

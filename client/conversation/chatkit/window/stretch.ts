@@ -1,13 +1,13 @@
-/** The part of a long list that is drawn, from one place up to another. */
+/** The index range of a long list that is rendered. */
 export interface Stretch {
   from: number
   to: number
 }
 
-/** Rows that come in at one end, and rows that are kept before the far end is let go. */
+/** How many rows are added at a time, and how many are kept before rows at the far end are dropped. */
 const PAGE = 40
 const KEPT = 120
-/** Rows that a chat opens with. Where they don't fill the view, a page more is drawn. */
+/** Rows rendered when a chat opens. If they don't fill the view, another page is added. */
 const FIRST = 20
 
 export const lastStretch = (total: number): Stretch => ({ from: Math.max(0, total - FIRST), to: total })
@@ -31,8 +31,8 @@ export interface Drawn<Key> {
 }
 
 /**
- * The stretch after any change of the list, found by the rows that were drawn and are still there. A reader at the end goes
- * along with new rows, and rows far above are let go.
+ * The range to render after the list has changed, anchored on the rendered rows that still exist. When the view is at
+ * the end it follows new rows, and rows far above are dropped.
  */
 export function followedStretch<Key>(drawn: Drawn<Key>, keys: Key[], isAtEnd: boolean): Stretch {
   const total = keys.length
@@ -41,7 +41,7 @@ export function followedStretch<Key>(drawn: Drawn<Key>, keys: Key[], isAtEnd: bo
   if (first < 0) return lastStretch(total)
   const end = keys.findLastIndex((key) => known.has(key)) + 1
   const to = !drawn.hasLast ? end : isAtEnd ? total : Math.min(total, end + PAGE)
-  // Rows that came in front of the very first one are what the reader is waiting for
+  // Rows added before the first one are the older messages that the user scrolled up for
   const start = Math.max(0, Math.min(drawn.from === 0 ? first - PAGE : first, to - (isAtEnd ? FIRST : PAGE)))
   return isAtEnd && to === total
     ? { from: Math.max(start, to - KEPT), to }

@@ -10,9 +10,9 @@ import {
   type Stretch,
 } from './stretch.ts'
 
-/** So close to an end the reader counts as being there. */
+/** Within this distance the view counts as being at that end. */
 const NEAR_PX = 80
-/** Rows are drawn ahead of the reader by this many heights of the list. */
+/** How far beyond the view rows are rendered, in list heights. */
 const AHEAD = 1.5
 
 type Key = string | number
@@ -26,8 +26,8 @@ function identityOf(item: object): Key {
 }
 
 /**
- * The stretch of a long message list that is drawn, and where its reader is; `MessageWindow` draws it. The list may live
- * anywhere and change in any way. Without `keyOf` a message is known by its object.
+ * Tracks which range of a long message list is rendered and where the view is; `MessageWindow` renders it. The list may
+ * change in any way. Without `keyOf`, messages are told apart by object identity.
  */
 export function useMessageWindow<Item extends object>(
   items: () => readonly Item[],
@@ -35,7 +35,7 @@ export function useMessageWindow<Item extends object>(
 ) {
   /** The scrolling element, while it is drawn. */
   const scroller = shallowRef<HTMLElement | null>(null)
-  /** The reader is at the end of the list, so that it follows new messages. */
+  /** The view is at the end of the list, so it follows new messages. */
   const isNearEnd = ref(true)
   const stretch = shallowRef(lastStretch(0))
   const keys = computed(() => items().map((item) => keyOf(item)))
@@ -104,7 +104,7 @@ export function useMessageWindow<Item extends object>(
     if (!row) return
     const step = glideSteps(row, list, distance)
     const glide = () => {
-      isNearEnd.value = false // Or the list would hold on to its end
+      isNearEnd.value = false // Otherwise the list would stay pinned to its end
       if (step()) frame = requestAnimationFrame(glide)
       else followReader()
     }
@@ -117,11 +117,11 @@ export function useMessageWindow<Item extends object>(
     const { scrollTop, scrollHeight, clientHeight } = scroller.value
     const below = scrollHeight - scrollTop - clientHeight
     const { from } = stretch.value
-    // A picture or card can grow between a scroll to the end and its event: that is no reader moving away
+    // A picture or card can grow between a scroll to the end and its event; that isn't the user scrolling away
     const hasStayed = isNearEnd.value && scrollTop >= lastTop
     lastTop = scrollTop
     isNearEnd.value = drawn.hasLast && (below < NEAR_PX || hasStayed)
-    // Nothing is drawn ahead of a reader who rests at the end
+    // Older rows aren't rendered ahead while the view rests at the end
     const above = isNearEnd.value ? NEAR_PX : clientHeight * AHEAD
     if (!drawn.hasLast && below < clientHeight * AHEAD) show(newerStretch(stretch.value, keys.value.length))
     else if (from > 0 && scrollTop < above) show(olderStretch(stretch.value))

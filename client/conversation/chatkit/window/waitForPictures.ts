@@ -14,7 +14,7 @@ function loadPicture(address: string) {
   })
 }
 
-/** Waits until the pictures have come or failed, but not for ever, so that bubbles are drawn at their final size. */
+/** Waits, up to a time limit, until the pictures have loaded or failed, so that bubbles render at their final size. */
 export async function waitForPictures(addresses: string[]): Promise<void> {
   if (!addresses.length) return
   let timer: ReturnType<typeof setTimeout> | undefined

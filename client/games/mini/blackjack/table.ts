@@ -4,7 +4,7 @@ const DEALER_STANDS = 17
 const MOST_DEALER_DRAWS = 12
 const payouts = { win: ['w', 2], tie: ['t', 1], loss: ['l', 0] } as const
 
-/** The course of a hand. `changed` is called after every step, also after those that follow by themselves. */
+/** Runs the hands. `changed` is called after every step, including automatic ones. */
 export function openTable(standing: Standing, newDeck: () => Card[], changed: () => void) {
   const table = {
     phase: 'idle' as 'idle' | 'play' | 'done',

@@ -60,7 +60,7 @@ export function newGame({ columns, rows }: Grid, chance: Chance): Game {
   return { columns, rows, snake, heading: 'right', nextHeading: 'right', food, score: 0 }
 }
 
-/** True when the turn is taken. During the countdown the present heading takes a prepared turn back. */
+/** True when the turn is accepted. During the countdown, pressing the current heading cancels a prepared turn. */
 export function setDir(game: Game, direction: Direction, isCounting = false): boolean {
   if (direction === reverseOf[game.heading] || (direction === game.heading && !isCounting)) return false
   game.nextHeading = direction

@@ -79,7 +79,7 @@ describe('a lifted block', () => {
     expect(drag).toBeUndefined()
   })
 
-  test('pushes on what stands where a widget is held, and leaves no trace of its way', () => {
+  test('displaces the blocks under a held widget, and restores those it has only passed over', () => {
     const over = play(layout, 'w', [move(1)])
     expect(placesOf(over.layout)).toMatchObject({ w: [2, 0], album: [2, 2], listen: [2, 3], plaza: [2, 7] })
     const away = play(layout, 'w', [move(1), move(14), drop(14)])
@@ -148,14 +148,14 @@ function randomLayout({ below }: ReturnType<typeof chance>, room: Rows): Layout 
   return { blocks: settleBlocks(blocks, room), folders }
 }
 
-/** Everything the user has: each app once, whether on a page or in a folder, and each widget. */
+/** Everything in the layout: each app once, whether on a page or in a folder, and each widget. */
 const belongings = ({ blocks, folders }: Layout) =>
   [
     ...blocks.flatMap((block) => (block.type === 'folder' ? [] : block.appKey || block.id)),
     ...folders.flatMap((folder) => folder.items.map(itemKey)),
   ].sort()
 
-/** What a user would complain about. */
+/** The layout's faults that a user would notice. */
 function faultsOf(layout: Layout, room: Rows): string[] {
   const faults: string[] = []
   const ids = layout.blocks.map(({ id }) => id)

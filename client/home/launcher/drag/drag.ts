@@ -25,7 +25,7 @@ export interface Box {
   bottom: number
 }
 
-/** Where things lie on the screen. Measured when a block is lifted and after each page turn, never while it moves. */
+/** Screen geometry. Measured when a block is lifted and after each page turn, never while it moves. */
 export interface Sight {
   /** Where the grid of the shown page begins. */
   grid: Pick<Box, 'left' | 'top'>
@@ -51,7 +51,7 @@ const LOOK_MS = 120
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
-/** A finger that travels before its long press is over scrolls or swipes. */
+/** False once the finger has moved far enough to be a scroll or a swipe instead of a long press. */
 export const isStillPressing = (start: Point, finger: Point) =>
   Math.abs(finger.x - start.x) <= PRESS_TRAVEL && Math.abs(finger.y - start.y) <= PRESS_TRAVEL
 
@@ -125,7 +125,7 @@ const centre = ({ left, top, right, bottom }: Box): Point => ({
   y: (top + bottom) / 2,
 })
 
-/** What lies under the finger; beside the cells, the nearest one and not exactly. */
+/** The slot under the finger; outside the cells, the nearest one with `isExact` false. */
 function cellUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
   const exact = slots.find((slot) => isInside(boxOf(sight, slot), finger))
   if (exact) return { slot: exact, isExact: true }
@@ -140,7 +140,7 @@ function cellUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
   return { slot: nearest, isExact: false }
 }
 
-/** -1 at the left edge, 1 at the right one. A block that stands at an edge itself has to be moved towards it. */
+/** -1 at the left edge, 1 at the right. A block lifted inside an edge zone must first be moved towards that edge. */
 function edgeAt({ sides }: Sight, { start, edge }: Drag, { x }: Point, now: number): Drag['edge'] {
   const isLeft = x <= sides.left + EDGE && x < start.x - PRESS_TRAVEL
   const isRight = x >= sides.right - EDGE && x > start.x + PRESS_TRAVEL
@@ -198,7 +198,7 @@ function merge(scene: Scene, drag: Drag, target: LauncherBlock, now: number): Sc
   return { layout, page: scene.page, outcome: isJoined ? 'joined' : undefined }
 }
 
-/** The app or folder under the finger that the lifted app can be put together with. The delete strip may cover one. */
+/** The app or folder under the finger that the lifted app can merge with, unless the delete strip covers it. */
 function partner({ layout, page }: Scene, drag: Drag, sight: Sight, rows: Rows) {
   const { slot, isExact } = cellUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
   const held = layout.blocks.find((block) => block.id === drag.id)

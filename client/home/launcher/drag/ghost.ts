@@ -45,7 +45,7 @@ export class Ghost {
     this.#element.style.transform = `translate3d(${x - startX}px, ${y - startY}px, 0) scale(${this.#scale})`
   }
 
-  /** Ends it; the block itself goes on from where the ghost was to its new place. */
+  /** Removes the ghost and animates the real block from the ghost's position to its new place. */
   settle(block?: HTMLElement | null) {
     const from = this.#element.getBoundingClientRect()
     this.#element.remove()

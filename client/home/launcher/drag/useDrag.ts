@@ -40,8 +40,8 @@ const partOf = (parent: ParentNode, name: string, value: string | number) =>
   parent.querySelector<HTMLElement>(`[data-${name}="${CSS.escape(String(value))}"]`)
 
 /**
- * Lifts blocks with finger or mouse alike and lets them go again. What a step does to the layout is decided by
- * `stepDrag`; here are the events, the measuring and the ghost.
+ * Drag and drop of blocks by touch or mouse. This handles events, measuring and the ghost; `stepDrag` decides what each
+ * step does to the layout.
  */
 export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
   let press: Press | undefined
@@ -91,7 +91,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     step({ kind: 'tick' })
   }
 
-  /** A page that is longer than the screen follows a finger at its upper or lower end. */
+  /** Scrolls a long page while the finger is near its top or bottom edge. */
   function scrollPage() {
     const root = screen()
     const { page, drag } = launcher.scene()

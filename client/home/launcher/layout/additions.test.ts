@@ -63,6 +63,6 @@ test.each([
   ['[{"id":"app:album"}]', undefined],
   ['[null]', undefined],
   ['not json', undefined],
-])('the phone hands over %s', (text, count) => {
+])('a layout from the native side: %s', (text, count) => {
   expect(readBlocks(text)?.length).toBe(count)
 })

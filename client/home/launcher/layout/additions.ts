@@ -61,7 +61,7 @@ export function addDesktopWidget(
   now: number,
 ): LauncherBlock[] | undefined {
   const size = sizes[textOf(wish.size)] ?? { w: 2, h: 2 }
-  // The first page draws no grid: a widget meant for it goes to the first one that does
+  // The first page has no grid, so a widget meant for it goes to the first grid page
   const page = Math.max(FIRST_GRID_PAGE, Number.parseInt(String(wish.page), 10) || 0)
   const name = textOf(wish.name)
   const kind = widgetKindOf(name)

@@ -20,7 +20,7 @@ const layoutWith = (items: FolderItem[], ...blocks: LauncherBlock[]): Layout => 
 const placesOf = ({ blocks }: Layout) =>
   Object.fromEntries(blocks.map(({ id, page, gridIndex }) => [id, [page, gridIndex]]))
 
-test('a folder from the phone’s own home screen can be taken apart like any other', () => {
+test('a folder from the native home screen can be dissolved like any other', () => {
   const made: LauncherBlock = {
     id: 'folder:2',
     type: 'folder',
@@ -49,7 +49,7 @@ test('a dissolved folder puts its apps back from its own cell on, over the end o
   expect(after.blocks.find(({ id }) => id === 'game:7')).toMatchObject({ route: '/game/7', icon: '🐍' })
 })
 
-test('the second-last app that is carried out leaves the last one in the folder’s stead', () => {
+test('dragging out the second-last app replaces the folder with the last one', () => {
   const layout = layoutWith(['album', 'life'], app('wallet', 0))
   const after = takeOutOfFolder(layout, 'folder:1', 'album', { page: 2, gridIndex: 0 }, rows)
   expect(after.folders).toEqual([])

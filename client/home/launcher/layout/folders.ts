@@ -20,7 +20,7 @@ import {
   rowsOn,
 } from './grid.ts'
 
-/** What the user arranges: the blocks on the pages, and what lies in the folders among them. */
+/** The user's arrangement: the blocks on the pages, and the contents of the folders. */
 export interface Layout {
   blocks: LauncherBlock[]
   folders: LauncherFolder[]
@@ -30,7 +30,7 @@ const SINGLE = { w: 1, h: 1 }
 
 export const isGame = (key = '') => key.startsWith('game:')
 
-/** A folder item with what its tile shows; a bare key takes it from the table of apps. */
+/** Resolves a folder item to its tile data; a bare key is looked up in the table of apps. */
 export function resolveItem(item: FolderItem): AppItem {
   if (typeof item !== 'string') return item
   const app = launcherApp(item)
@@ -64,7 +64,7 @@ const folderRecord = (layout: Layout, id: string) => layout.folders.find((folder
 
 const shownItems = (items: FolderItem[]) => items.filter((item) => !isHiddenApp(itemKey(item)))
 
-/** Folders that came without a record, as the phone's own home screen makes them, get one of what they were made with. */
+/** Creates the missing record for folders that have none, such as those made by the native home screen. */
 export function completeFolders(blocks: LauncherBlock[], folders: LauncherFolder[]): LauncherFolder[] {
   const made = blocks
     .filter(({ id, type }) => type === 'folder' && !folders.some((folder) => folder.id === id))
@@ -157,8 +157,8 @@ export function dissolveFolder(layout: Layout, id: string, rows: Rows): Layout {
 }
 
 /**
- * Puts an app from a folder on a cell; what stands there moves on. A folder with one app left gives way to that app, an
- * empty one goes.
+ * Moves an app from a folder to a cell, displacing what is there. A folder with one app left is replaced by that app;
+ * an empty one is removed.
  */
 export function takeOutOfFolder(
   layout: Layout,

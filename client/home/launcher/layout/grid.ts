@@ -52,8 +52,8 @@ export const coveredCells = (blocks: LauncherBlock[], page: number) =>
   new Set(blocksOn(blocks, page).flatMap((block) => cellsAt(block.gridIndex, sizeOf(block))))
 
 /**
- * The rows of a page: those that have room, or as far as its blocks reach. A short screen scrolls the page then and
- * leaves the layout alone.
+ * A page's row count: as many as fit, or more if its blocks reach further. On a short screen the page then scrolls, and
+ * the layout is unchanged.
  */
 export function rowsOn(blocks: LauncherBlock[], page: number, rows: Rows): number {
   const ends = blocksOn(blocks, page).map((block) => rowOf(block.gridIndex) + sizeOf(block).h)
@@ -72,7 +72,10 @@ export function findFreeCell(capacity: number, { w, h }: Size, taken: Set<number
 export const findFreeRun = (blocks: LauncherBlock[], page: number, size: Size, from: number, rows: Rows) =>
   findFreeCell(COLUMNS * rowsOn(blocks, page, rows), size, coveredCells(blocks, page), from)
 
-/** The first free position from a cell on, there or on a later page. What is taller than every page gets one alone. */
+/**
+ * The first free position from a cell on, on this page or a later one. A block taller than any page gets a page to
+ * itself.
+ */
 export function placeBlockFrom(
   blocks: LauncherBlock[],
   size: Size,
@@ -100,7 +103,7 @@ const withPlaces = (blocks: LauncherBlock[], places: Map<string, Place>) =>
     return stays ? block : { ...block, ...place }
   })
 
-/** A wide block stands at the left or the right side; none hangs over the lower edge. */
+/** Snaps a wide block to the left or right side, and keeps every block above the lower edge. */
 function snap(cell: number, { w, h }: Size, room: number): number {
   const right = COLUMNS - w
   const column = w === 1 ? columnOf(cell) : Math.abs(columnOf(cell) - right) < columnOf(cell) ? right : 0
@@ -108,8 +111,8 @@ function snap(cell: number, { w, h }: Size, room: number): number {
 }
 
 /**
- * Puts a block on a cell; what follows there moves on by its width. Whatever would then lie over another block or the
- * end of a row takes the next free place in order, and what the page can't hold goes to a later one.
+ * Puts a block on a cell and shifts the following blocks by its width. Blocks that would then overlap or overflow a row
+ * take the next free place, on a later page if necessary.
  */
 export function placeBlockAt(
   blocks: LauncherBlock[],
@@ -173,8 +176,8 @@ export function moveBlockToPage(blocks: LauncherBlock[], id: string, page: numbe
 }
 
 /**
- * Gives every block of the grid pages a place of its own: new ones that have none, and those that a damaged or foreign
- * layout put over another or over the end of a row. The `firm` ones keep theirs before all others.
+ * Gives a free place to every grid block that needs one: new blocks, and those that overlap or overflow a row in a
+ * damaged or imported layout. The `firm` blocks get to keep their places first.
  */
 export function settleBlocks(
   blocks: LauncherBlock[],

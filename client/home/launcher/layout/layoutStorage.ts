@@ -20,7 +20,7 @@ function recordOf(block: LauncherBlock) {
   return { id, page, type, appKey: appKey || undefined, gridIndex, ...filled, ...folder } as LauncherBlock
 }
 
-/** Writes the blocks, and once more by themselves, for a start that finds the launcher record damaged. */
+/** Saves the blocks, plus a separate copy that is used if the launcher record turns out damaged. */
 export function saveLayout(blocks: LauncherBlock[]) {
   const records = blocks.map(recordOf)
   setBlocks(records)
@@ -30,10 +30,10 @@ export function saveLayout(blocks: LauncherBlock[]) {
 export const saveFolders = (folders: Layout['folders']) =>
   setFolders(folders.map(({ id, name, items }) => ({ id, name, items })))
 
-/** True when a one-time step has run; where nothing can be remembered it counts as done. */
+/** True when a one-time step has already run, and marks it as run. Without storage it counts as run. */
 const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !deviceStorage.setText(flag, '1')
 
-/** The layout as last stored, in its newest form. What changed on the way is stored at once. */
+/** Loads the stored layout and migrates it; any changes are saved at once. */
 export function loadLayout(rows: Rows): Layout {
   const isUnarranged = holdsDefault(LAUNCHER_KEY)
   const { blocks, folders: records } = getLauncherState()

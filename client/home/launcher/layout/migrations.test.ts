@@ -94,7 +94,7 @@ test.each<[string, LauncherBlock[], string, [number, number] | undefined]>([
   expect(placeOf(migrate(stored), id)).toEqual(place)
 })
 
-test('an icon that was stored twice stands once', () => {
+test('an icon that was stored twice appears once', () => {
   const blocks = migrate([app('album', 2, 0), widget('w', 3, 0), app('album', 2, 5)])
   expect(blocks.filter(({ id }) => id === 'app:album')).toHaveLength(1)
 })

@@ -64,7 +64,7 @@ export function defaultLayout(appKeys: string[]): LauncherBlock[] {
   ]
 }
 
-/** Built-in blocks come fresh from the default layout and keep only their place. Each stands once, whatever was stored. */
+/** Built-in blocks are taken from the default layout and keep only their stored place. Duplicates are dropped. */
 function keepStored(stored: LauncherBlock[], defaults: LauncherBlock[]) {
   const known = new Map(defaults.map((block) => [block.id, block]))
   const unique = new Map(stored.map((block) => [block.id, block]))
@@ -115,7 +115,7 @@ const moveOffFirstPage = (block: LauncherBlock): LauncherBlock =>
     ? { ...block, page: FIRST_GRID_PAGE, gridIndex: undefined }
     : block
 
-/** The three blocks of the first page stand under each other: all of them once, later only one without a cell. */
+/** Stacks the first page's three blocks: all of them the first time, afterwards only one that has no cell. */
 function compactFirstPage(blocks: LauncherBlock[], isDone: boolean) {
   const cells = new Map<string, number>()
   let next = 0

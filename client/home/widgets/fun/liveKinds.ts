@@ -1,6 +1,6 @@
 import { type Component, defineAsyncComponent } from 'vue'
 
-/** The widgets that do more than show their still. */
+/** The widgets that do more than show their static preview. */
 const loaders: Record<string, () => Promise<Component>> = {
   cat: () => import('./CatWidget.vue'),
   orange: () => import('./OrangeWidget.vue'),

@@ -15,7 +15,9 @@ export const blockKey: InjectionKey<LauncherBlock> = Symbol('widget block')
 const STYLES = '/widgets/wall.css'
 const hasStyles = ref(false)
 
-/** Links the style sheet that the desk shares with the catalogue page. True once stills can be drawn without a flash. */
+/**
+ * Links the style sheet shared with the catalogue page. True once it has loaded, so that widgets don't flash unstyled.
+ */
 export function useWallStyles() {
   if (document.querySelector(`link[href="${STYLES}"]`)) return hasStyles
   const settle = () => {

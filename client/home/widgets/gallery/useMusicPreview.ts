@@ -35,7 +35,7 @@ const phoneTrack = (name: string) => ({
   bg: pastel(240),
 })
 
-/** An object address dies with the run that made it, so only one that the element still holds counts. */
+/** An object URL doesn't survive a reload, so only one that the audio element still holds is valid. */
 function livePhoneSong() {
   const track = getSharedAudioTrack()
   if (track?.isLocal !== true || !track.src.startsWith('blob:') || sharedAudioElement?.src !== track.src)

@@ -19,5 +19,7 @@ const loaders: Record<string, () => Promise<Component>> = {
 }
 const stills = new Map(Object.entries(loaders).map(([id, load]) => [id, defineAsyncComponent(load)]))
 
-/** The still of a fun widget, for the desk and the catalogue alike. Its looks are in /widgets/wall.css. */
+/**
+ * The static preview ("still") of a fun widget, for the desk and the catalogue. Its styles are in /widgets/wall.css.
+ */
 export const stageSmall = (id: string) => stills.get(id)

@@ -126,7 +126,7 @@ export function usePetCare() {
   }
 
   function settle() {
-    if (isCharging.value) return // The pet must still be as it was checked when the reply comes
+    if (isCharging.value) return // The pet's state must not change between the check and the charge's reply
     tickSatiety()
     mournIfDead()
   }

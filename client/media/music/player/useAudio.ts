@@ -10,7 +10,7 @@ interface AudioHooks {
   failed: () => void
 }
 
-/** The player's hold on the shared element, from its first song until the page closes. */
+/** Controls the shared audio element for the player, from its first song until the page closes. */
 export function useAudio(hooks: AudioHooks) {
   const audio = sharedAudioElement ?? new Audio()
   const isPlaying = ref(false)
@@ -61,7 +61,7 @@ export function useAudio(hooks: AudioHooks) {
     mediaLength.value = 0
     audio.preload = 'auto'
     playSharedAudio(playAddress(song))
-    play() // The shared start is silent when it is refused; this one tells
+    play() // Starting the shared element fails silently; this call reports a refusal
   }
 
   function togglePlay() {

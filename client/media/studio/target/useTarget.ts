@@ -32,7 +32,7 @@ export interface TargetSettings {
   onAssigned: () => void
 }
 
-/** The character that the studio works for, and the writing of voices to characters. */
+/** The studio's target character, and assigning voices to characters. */
 export function useTarget(
   { assignTarget, onAssigned }: TargetSettings,
   knownVoices: () => Omit<NamedVoice, 'type'>[],

@@ -24,7 +24,7 @@ export interface TranscriptLine {
 interface CallHost {
   speaker: () => Speaker
   onUserText: (text: string) => void
-  /** There is no listening, so there is no call. */
+  /** Called when the microphone can't be used, so the call can't go on. */
   onUnavailable: () => void
 }
 
@@ -95,7 +95,7 @@ export function useVoiceCall(host: CallHost) {
         addLine(true, text.replace(/[\r\n]+/g, ' '))
         return host.onUserText(text)
       }
-      // Saying it again wouldn't help
+      // Without a recognition engine, asking the user to repeat wouldn't help
       if (reply.code === NO_RECOGNITION) showToast(textOf(reply.error), 'error')
       else showToast('没听清，请再说一次', 'info')
     } catch (failure) {

@@ -20,7 +20,7 @@ async function characterNames() {
   return characters.filter(({ slug }) => !isHiddenAgent(slug)).map(({ name }) => textOf(name))
 }
 
-/** The desk offers the agents and takes the first by itself; the gallery offers the characters. */
+/** On the desk it lists the agents and selects the first; in the gallery it lists the characters. */
 export function useAnniversary(isPreview: boolean) {
   const name = ref(deviceStorage.text(NAME_KEY) ?? '')
   const start = ref(deviceStorage.text(DATE_KEY) ?? '')
