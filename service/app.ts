@@ -4,6 +4,7 @@ import { messengerAddress } from '../contract/channels.ts'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { accountData } from './families/backup/accountData.ts'
+import { cleanUpAfterKill } from './families/backup/accountErasure.ts'
 import { backup } from './families/backup/backup.ts'
 import { badges } from './families/badges/badges.ts'
 import { answerChannels } from './families/channels/incoming.ts'
@@ -60,6 +61,7 @@ import { ownPages } from './guards/ownPages.ts'
 import { refusalBody } from './guards/refusal.ts'
 import { answerRepeats } from './guards/repeats.ts'
 import { limitBody } from './guards/requestBody.ts'
+import { waitForBulkWork } from './guards/waitForBulkWork.ts'
 import { refundAbandonedWork } from './money/charges.ts'
 import { cloud } from './outside/cloud.ts'
 import { stockGameShelf } from './outside/gameShelf.ts'
@@ -74,6 +76,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
   refundAbandonedWork(service)
+  cleanUpAfterKill(service)
   answerChannels(service)
   stockGameShelf(service)
 
@@ -85,7 +88,7 @@ export function createApp(service: Service) {
   for (const path of ['/api/*', '/outside/*']) {
     app.use(path, ownPages(service))
     app.use(path, limitBody)
-    app.use(path, authenticate(service), answerRepeats(service))
+    app.use(path, authenticate(service), waitForBulkWork(service), answerRepeats(service))
   }
 
   app.route('/api/server', server(service))

@@ -1,3 +1,4 @@
+import { bulkWork } from './bulkWork.ts'
 import type { Service } from './service.ts'
 import { diagnostics } from './store/diagnostics.ts'
 import type { Store } from './store/store.ts'
@@ -52,6 +53,8 @@ export function scheduler(service: Service) {
 
   /** Runs the due jobs side by side and resolves when they have ended. A job never runs twice at once. */
   async function tick(signal = new AbortController().signal) {
+    // A job would take half-restored data for whole, and charge a day that has been paid
+    if (service.store.use(bulkWork).isRunning()) return
     await Promise.all([...jobs].map(([name, job]) => runIfDue(name, job, signal)))
   }
 

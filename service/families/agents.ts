@@ -7,14 +7,17 @@ import { Refusal } from '../guards/refusal.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
 import { type AgentRow, agents as records, savedAgent } from '../store/characters/agents.ts'
+import { characters } from '../store/characters/characters.ts'
 import { messages } from '../store/chats/messages.ts'
+import { eraseCharacter } from './chat/characterErasure.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
 const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
 const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */
-export function agents({ store, now }: Service) {
+export function agents(service: Service) {
+  const { store, now } = service
   const { rows, save, remove } = store.use(records)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
@@ -40,7 +43,11 @@ export function agents({ store, now }: Service) {
 
   routes.post('/delete', async (c) => {
     const body = await checkedBody(c, Deleted)
-    remove(c.get('account'), body.agentId)
+    const character = store.use(characters).findCharacter(c.get('account'), body.agentId)
+    // Where a skill has the same key, only the agent's record goes
+    if (character?.kind === 'agent' && character.key === body.agentId)
+      await eraseCharacter(service, character, 'character')
+    else remove(c.get('account'), body.agentId)
     return c.json({ status: 'ok' })
   })
   return routes

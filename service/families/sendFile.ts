@@ -10,7 +10,12 @@ function shortened(name: string) {
 }
 
 /** Sends a text as a download; `plainName` is the ASCII fallback for `name`. */
-export function sendFile(c: Context, plainName: string, name: string, text: string) {
+export function sendFile(
+  c: Context,
+  plainName: string,
+  name: string,
+  text: string | Uint8Array<ArrayBuffer>,
+) {
   // Goes through bytes, since a truncated name may end in a lone surrogate that can't be encoded
   const encoded = encodeURIComponent(Buffer.from(shortened(name)).toString())
   return c.body(text, 200, {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { type ChatCard, type ChatCardStatus, chatCardStatusOf } from '../../contract/chatCards.ts'
 import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
@@ -7,7 +8,12 @@ import { DAY_MS, HOUR_MS } from '../time.ts'
 
 const ALL_CHATS = 'chat,agent,group'
 
-export type CardGrant = ({ hours: number } | { days: number }) & { source: string; shelfDays?: number }
+export type CardGrant = ({ hours: number } | { days: number }) & {
+  source: string
+  /** Of a free card; one that was bought is an occasion of its own. */
+  occasion?: string
+  shelfDays?: number
+}
 
 const tenths = (value: number) => Math.round(value * 10) / 10
 const endOf = (card: StoredCard) => (card.started_at === null ? undefined : card.started_at + card.length_ms)
@@ -44,9 +50,10 @@ export function cardBag(service: Service) {
   const cards = service.store.use(chatCards)
   const list = (account: number) => cards.all(account).map((card) => shown(card, service.now()))
 
-  function grant(account: number, { source, shelfDays = 30, ...length }: CardGrant) {
+  function grant(account: number, { source, occasion = randomUUID(), shelfDays = 30, ...length }: CardGrant) {
     cards.add(account, {
       source,
+      occasion,
       unit: 'hours' in length ? 'hours' : 'days',
       length_ms: 'hours' in length ? length.hours * HOUR_MS : length.days * DAY_MS,
       scopes: ALL_CHATS,

@@ -5,6 +5,9 @@ import type { Service } from '../service.ts'
 import { accounts } from '../store/accounts/accounts.ts'
 import { originOf } from '../store/archive/parts.ts'
 
+/** The ending of a file that is still being written. */
+export const DRAFT = '.draft'
+
 function unlessMissing(failure: NodeJS.ErrnoException): undefined {
   if (failure.code !== 'ENOENT') throw failure
 }
@@ -25,7 +28,7 @@ export function backupCloud({ store, settings }: Service, account: number) {
     /** Whole or not at all, also over a power cut. */
     async write(name: string, content: string | Uint8Array | AsyncIterable<Uint8Array>) {
       const path = join(folder, name)
-      const draft = `${path}.draft`
+      const draft = path + DRAFT
       await mkdir(dirname(path), { recursive: true, mode: 0o700 })
       const file = await open(draft, 'w', 0o600)
       try {

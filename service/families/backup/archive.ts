@@ -6,6 +6,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as v from 'valibot'
 import type { BackupSnapshot } from '../../../contract/backup.ts'
 import { textOf } from '../../../contract/fields.ts'
+import { bulkWork } from '../../bulkWork.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { soundKind } from '../../guards/sounds.ts'
@@ -169,7 +170,9 @@ export async function restoreArchive(
           if (cloud && restoration.lacks(id)) await addFile(id, await cloud.fetchFile(id))
           await breathe()
         }
-        const outcome = await restoration.commit(cloud?.standings ?? [], now())
+        const outcome = await store
+          .use(bulkWork)
+          .run(account, () => restoration.commit(cloud?.standings ?? [], now()))
         return { ...outcome, localstorage, blocked: store.use(proactiveSwitches).blockedKeys(account) }
       }
       digest.update(JSON.stringify(unchecked))

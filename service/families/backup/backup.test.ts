@@ -277,6 +277,7 @@ test('a file with a value on which later requests would fail is refused whole; a
   const edits: [string, string, (value: string) => unknown][] = [
     ['chat_message', 'more', () => '{"images":'],
     ['chat_message', 'more', () => '{"images":"a.png"}'],
+    ['chat_fact', 'kind', () => 'unheard of'],
     ['agent', 'record', () => 'null'],
     ['skill', 'profile', () => ''],
     ['life', 'state', (state) => JSON.stringify({ ...JSON.parse(state), social_circle: { friends: [] } })],

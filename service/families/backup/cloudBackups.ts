@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import type { BackupSnapshot, CloudBackup } from '../../../contract/backup.ts'
-import type { BackupCloud } from '../../outside/backupCloud.ts'
+import { type BackupCloud, DRAFT } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { originOf } from '../../store/archive/parts.ts'
 import { localDay } from '../../store/localTime.ts'
@@ -57,9 +57,10 @@ export async function saveBackup(
     throw failure
   }
   for (const earlier of await cloud.names()) {
-    // An older standing would hold what has been spent since
+    // An older standing would hold what has been spent since, and a draft is what a killed backup has left
     const isReplaced =
-      earlier.endsWith(origin + STANDING) || (earlier.startsWith(today) && earlier.endsWith(origin))
+      earlier.includes(origin) &&
+      (earlier.startsWith(today) || earlier.endsWith(STANDING) || earlier.endsWith(DRAFT))
     if (isReplaced && !earlier.startsWith(name)) await cloud.remove(earlier)
   }
 }

@@ -1,9 +1,13 @@
 import * as v from 'valibot'
 import type { ArchivedTable, Row, Value } from '../../store/archive/archivedTables.ts'
+import { factKinds } from '../../store/chats/facts.ts'
 import { jsonShapes } from './jsonShapes.ts'
 
 /** The latest time that a `Date` holds. SQLite takes larger integers, and then fails on every read of their row. */
 const LARGEST_NUMBER = 8.64e15
+
+/** Text columns that the service looks up in a table of its own, and that the schema doesn't check. */
+const choices: Partial<Record<string, Record<string, readonly Value[]>>> = { chat_fact: { kind: factKinds } }
 
 export class UnreadableValue extends Error {}
 
@@ -23,6 +27,7 @@ export function assertReadable({ name, numeric }: ArchivedTable, row: Row) {
     const fits = shape
       ? hasShape(shape, value)
       : !numeric.includes(column) || Math.abs(Number(value)) <= LARGEST_NUMBER
-    if (!fits) throw new UnreadableValue(`${name}.${column}`)
+    if (!fits || choices[name]?.[column]?.includes(value) === false)
+      throw new UnreadableValue(`${name}.${column}`)
   }
 }

@@ -5,8 +5,10 @@ import { backupCloud } from '../../outside/backupCloud.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import { seedActivities } from '../../seeds/activities/activities.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
+import { activityClaims } from '../../store/activities/activityClaims.ts'
 import { balanceTables, standingTables } from '../../store/archive/standing/standingRules.ts'
 import { files } from '../../store/files.ts'
+import { localDay } from '../../store/localTime.ts'
 import { chatCards } from '../../store/money/chatCards.ts'
 import { checkins } from '../../store/money/checkins.ts'
 import { credits } from '../../store/money/credits.ts'
@@ -135,7 +137,13 @@ test.each([
 test('a chat card that was used on one device is used on the other', async () => {
   const { device, now } = devices()
   const [one, other] = [device(), device()]
-  const card = { source: 'mall', unit: 'days', length_ms: DAY_MS, scopes: 'chat' } as const
+  const card = {
+    source: 'mall',
+    occasion: 'bought',
+    unit: 'days',
+    length_ms: DAY_MS,
+    scopes: 'chat',
+  } as const
   const cardsOf = ({ store, account }: Device) => store.use(chatCards).all(account)
   for (const _ of [1, 2])
     one.store.use(chatCards).add(one.account, { ...card, expires_at: now() + 9 * DAY_MS })
@@ -147,6 +155,26 @@ test('a chat card that was used on one device is used on the other', async () =>
   await one.restore()
   for (const side of [one, other])
     expect(cardsOf(side)).toMatchObject([{ length_ms: 2 * DAY_MS, started_at: expect.any(Number) }])
+})
+
+test('a free card that two devices gave counts once, and cards that were bought count twice', async () => {
+  const { device } = devices()
+  const [one, other] = [device(), device()]
+  for (const { service, store, account, call } of [one, other]) {
+    for (let ago = 0; ago < 3; ago++)
+      store.use(activityClaims).take(account, 'card-signin', localDay(service.now() - ago * DAY_MS))
+    expect(await call('/outside/cloud/api/activities/checkin-reward/claim', { reward_id: 1 })).toMatchObject({
+      success: true,
+    })
+    cardBag(service).grant(account, { days: 1, source: 'exchange' })
+  }
+  await one.save()
+  await other.restore()
+  expect(other.all('select source from chat_card order by source').map(({ source }) => source)).toEqual([
+    'claim',
+    'exchange',
+    'exchange',
+  ])
 })
 
 /** Gives the account a row in every table of the standing. */

@@ -7,13 +7,11 @@ import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
-import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { intros } from '../../store/characters/intros.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
 import { atOf, stampOf } from '../../store/chats/stamps.ts'
-import { turns } from '../../store/chats/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -21,6 +19,7 @@ import { sendFile } from '../sendFile.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
 import { ownStickers } from '../stickers/ownStickers.ts'
 import { voiceMessages } from '../voice/voiceMessages.ts'
+import { eraseCharacter } from './characterErasure.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
@@ -65,9 +64,7 @@ export function chat(service: Service) {
   const { store, now } = service
   const records = store.use(characters)
   const history = store.use(messages)
-  const sent = store.use(turns)
   const known = store.use(facts)
-  const pictures = store.use(characterPictures)
   const recordings = store.use(voiceMessages)
   const conversation = conversations(service)
   const unprompted = initiative(service)
@@ -161,16 +158,8 @@ export function chat(service: Service) {
     return c.json(recent ? history.before(id, recent.at, LARGEST_PAGE).map(messageOf) : [])
   })
 
-  routes.post('/:slug/clear', its, (c) => {
-    const { id, key } = c.get('character')
-    store.transaction(() => {
-      conversation.withdraw(c.get('character'))
-      history.clear(id)
-      sent.clear(id)
-      known.clear(id)
-      recordings.clear(c.get('character'))
-      pictures.remove(c.get('account'), key, 'uploaded')
-    })
+  routes.post('/:slug/clear', its, async (c) => {
+    await eraseCharacter(service, c.get('character'), 'chat')
     return c.json({ success: true })
   })
 
@@ -213,8 +202,8 @@ export function chat(service: Service) {
   })
 
   routes.get('/:slug/export', its, async (c) => {
-    const { name, text } = await conversationAsText(store, c.get('character'), now())
-    return sendFile(c, 'chat.txt', name, text)
+    const { name, bytes } = await conversationAsText(store, c.get('character'), now())
+    return sendFile(c, 'chat.txt', name, bytes)
   })
 
   routes.get('/:slug/intro', its, (c) => {

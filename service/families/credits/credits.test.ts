@@ -154,10 +154,11 @@ test('an invitation code rewards both at the registration; a wrong one can be co
   const friend = made.browser()
   const phone = '13712345678'
   await friend('/api/server/send-code', { phone })
-  const code = /\d{6}/.exec(
-    readFileSync(join(made.settings.dataFolder, 'outbox.log'), 'utf8').split(phone)[1] ?? '',
-  )?.[0]
-  const entries = { phone, code, password: 'abc123', nickname: '小雨' }
+  const sentCode = () =>
+    /\d{6}/.exec(
+      readFileSync(join(made.settings.dataFolder, 'outbox.log'), 'utf8').split(phone)[1] ?? '',
+    )?.[0]
+  const entries = { phone, code: sentCode(), password: 'abc123', nickname: '小雨' }
 
   expect(await friend('/api/server/register', { ...entries, invite_code: 'WRONG' })).toMatchObject({
     status: 400,
@@ -165,6 +166,14 @@ test('an invitation code rewards both at the registration; a wrong one can be co
   expect(await friend('/api/server/register', { ...entries, invite_code })).toMatchObject({ success: true })
   expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([30, 515])
   expect((await ask('/api/afdian/invite/stats')).invitees).toMatchObject([{ username: '137****5678' }])
+
+  // Leaving and coming back earns the inviter nothing more
+  await friend('/api/user/delete-account', { confirm: true })
+  await friend('/api/server/send-code', { phone })
+  expect(await friend('/api/server/register', { ...entries, code: sentCode(), invite_code })).toMatchObject({
+    success: true,
+  })
+  expect(await balance()).toBe(30)
 })
 
 test('after a random run of charges, refunds, rewards and repeats all figures agree with the ledger', async () => {

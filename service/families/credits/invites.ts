@@ -20,8 +20,13 @@ export function inviterOf({ store }: Service, typed: string, registering?: numbe
 /** Call it within the registration's transaction. */
 export function rewardInvitation({ store, now }: Service, inviter: number, invitee: number, phone: string) {
   const money = store.use(credits)
-  store.use(invitations).add(inviter, `${phone.slice(0, 3)}****${phone.slice(-4)}`, now())
-  money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())
+  const records = store.use(invitations)
+  const masked = `${phone.slice(0, 3)}****${phone.slice(-4)}`
+  // A friend who deletes the account and registers again is no new friend
+  if (!records.list(inviter).some((known) => known.invitee === masked)) {
+    records.add(inviter, masked, now())
+    money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())
+  }
   money.give(invitee, inviteRewards.invitee, { category: 'invite', note: INVITEE_NOTE }, now())
 }
 

@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import { bulkWork } from '../../bulkWork.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
+import { checked, checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { pictureEnding, pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
@@ -10,6 +12,7 @@ import { importedMessages } from '../../store/chats/importedMessages.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { files } from '../../store/files.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
+import { breathe } from '../imports/breathe.ts'
 import { agentMemory } from './agentMemory.ts'
 import { ChatRequest, privateReplies, Role } from './replies.ts'
 
@@ -25,13 +28,14 @@ const Digits = v.optional(
 const Asked = v.object({ agentId })
 /** The device has `held` messages from before the time `from`. */
 const AskedHistory = v.object({ agentId, whole: v.optional(v.string()), held: Digits, from: Digits })
-const Import = v.object({
-  agentId,
-  messages: v.array(
-    v.object({ role: Role, content: v.string(), ts: Time, images: v.optional(v.array(v.string())) }),
-  ),
-  removed: v.optional(v.array(Time), []),
+const Copied = v.object({
+  role: Role,
+  content: v.string(),
+  ts: Time,
+  images: v.optional(v.array(v.string())),
 })
+/** The messages may be tens of thousands, and are checked one by one, with pauses. */
+const Import = v.object({ agentId, messages: v.array(v.unknown()), removed: v.optional(v.array(Time), []) })
 const Exchange = v.object({
   agentId,
   text: v.optional(v.string(), ''),
@@ -59,7 +63,7 @@ export function privateChat(service: Service) {
   )
 
   // A chat can also be held with an agent that isn't stored; it has no copy here
-  routes.get('/history', loggedIn, (c) => {
+  routes.get('/history', loggedIn, async (c) => {
     const { agentId, whole, held, from } = checkedQuery(c, AskedHistory)
     const character = records.findCharacter(c.get('account'), agentId)
     if (character?.kind !== 'agent') return c.json({ messages: [] })
@@ -67,12 +71,27 @@ export function privateChat(service: Service) {
     if (latest && latest.at > character.readUntil) records.change(character.id, { read_until: latest.at })
     // The beginning of a long chat isn't sent again while both sides count the same number of messages in it
     const skipped = held > 0 && copies.countBefore(character.id, from) === held ? held : 0
-    return c.json({ messages: copies.list(character.id, whole === '1', skipped ? from : 0), skipped })
+    // The answer is written page by page, between which other requests are served
+    const pieces: Buffer[] = []
+    for (const page of copies.pages(character.id, whole === '1', skipped ? from : 0)) {
+      pieces.push(Buffer.from((pieces.length ? ',' : '') + JSON.stringify(page).slice(1, -1)))
+      await breathe()
+    }
+    const answer = [Buffer.from(`{"skipped":${skipped},"messages":[`), ...pieces, Buffer.from(']}')]
+    return c.body(Buffer.concat(answer), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
     const body = await checkedBody(c, Import, { large: true })
+    const messages: CopiedMessage[] = []
+    for (const message of body.messages) {
+      messages.push(checked(Copied, message))
+      await breathe()
+    }
     const character = records.findCharacter(c.get('account'), body.agentId)
-    if (character?.kind === 'agent') copies.import(character.id, body.messages, body.removed)
+    if (character?.kind === 'agent')
+      await store.use(bulkWork).run(character.account, async () => {
+        for (const _ of copies.import(character.id, messages, body.removed)) await breathe()
+      })
     return c.json({ success: true })
   })
 

@@ -9,6 +9,7 @@ import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { describeSkill } from '../../store/characters/characterRecord.ts'
 import { type StoredSkill, skills as skillRecords } from '../../store/characters/skills.ts'
 import { memoryBooks } from '../../store/chats/memoryBooks.ts'
+import { eraseCharacter } from '../chat/characterErasure.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { memoryKeeper } from './memoryKeeper.ts'
@@ -80,10 +81,9 @@ export function skills(service: Service) {
     records.change(c.get('skill').id, body)
     return c.json({ status: 'updated' })
   })
-  routes.delete('/:slug', (c) => {
-    const { id, official: isOfficial } = c.get('skill')
-    if (isOfficial) return c.json({ success: false, error: '官方角色不能删除' }, 403)
-    records.remove(id)
+  routes.delete('/:slug', async (c) => {
+    if (c.get('skill').official) return c.json({ success: false, error: '官方角色不能删除' }, 403)
+    await eraseCharacter(service, describeSkill(c.get('skill')), 'character')
     return c.json({ success: true })
   })
 

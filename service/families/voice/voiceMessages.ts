@@ -28,8 +28,5 @@ export function voiceMessages(store: Store) {
       const file = find(character, address)
       if (file) stored.remove(file.account, file.id)
     },
-    clear({ account, id }: StoredCharacter) {
-      for (const file of stored.list(account, PURPOSE, id)) stored.remove(account, file.id)
-    },
   }
 }

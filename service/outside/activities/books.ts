@@ -57,8 +57,9 @@ export function activityBooks(service: Service) {
     const { type, amount = 0, hours = 0 } = prize
     if (type === 'credit')
       pay.give(account, amount, { category: 'game', note: `${activity.title}：${prize.name}` })
-    if (type === 'chatcard') cardBag(service).grant(account, { days: amount, source: 'admin' })
-    if (type === 'chatcard_h') cardBag(service).grant(account, { hours, source: 'admin' })
+    const won = { source: 'admin', occasion: `${activity.id} ${prize.name} ${localDay(service.now())}` }
+    if (type === 'chatcard') cardBag(service).grant(account, { days: amount, ...won })
+    if (type === 'chatcard_h') cardBag(service).grant(account, { hours, ...won })
     store.use(activityDraws).add(account, activity.id, prize, isGuaranteed, service.now())
     catalogue.join(account, activity.id)
   }

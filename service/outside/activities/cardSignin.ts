@@ -54,7 +54,12 @@ export function cardSignin(service: Service) {
         if (isClaimed(account, id)) throw new Refusal(409, '这个奖励已经领取过了')
         if (streakOf(account) < days_required) throw new Refusal(409, '连续签到天数还不够')
         claims.take(account, subjectOf(id), today())
-        cardBag(service).grant(account, { days: usage_days, shelfDays: duration_days, source: 'claim' })
+        cardBag(service).grant(account, {
+          days: usage_days,
+          shelfDays: duration_days,
+          source: 'claim',
+          occasion: subjectOf(id),
+        })
         return { success: true, usage_days, duration_days }
       })
     })

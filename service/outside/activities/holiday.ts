@@ -40,7 +40,12 @@ export function holidays(service: Service) {
         if (!claims.take(account, subjectOf(id), books.today(), claim_limit))
           throw new Refusal(409, '今天已经领取过了')
         if (reward_type === 'chatcard')
-          cardBag(service).grant(account, { days: reward_amount, shelfDays: shelf_days, source: 'admin' })
+          cardBag(service).grant(account, {
+            days: reward_amount,
+            shelfDays: shelf_days,
+            source: 'admin',
+            occasion: `${subjectOf(id)} ${books.today()}`,
+          })
         else pay.give(account, reward_amount, { category: 'other', note: title })
         books.join(account, id)
         return { success: true, reward_type, reward_amount }

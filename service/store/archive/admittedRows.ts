@@ -3,8 +3,8 @@ import { keyOf, type Row } from './archivedTables.ts'
 import { freeServiceTables } from './tableRules.ts'
 
 /**
- * Gives the function that takes out of a backup's row what the service alone may grant, and answers nothing for a row
- * that must stay out. Call it before anything of the account is changed.
+ * Gives a filter for a backup's rows: it strips what only the service may grant, and returns undefined for a row that
+ * must not be restored. Call it before anything of the account is changed.
  */
 export function admission(store: Store, account: number, characters: Row[], isAuthentic: boolean) {
   /** The backup's characters that don't have this daily service for free here. */

@@ -1,56 +1,96 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { accounts } from '../accounts/accounts.ts'
+import { characters } from '../characters/characters.ts'
 import { files } from '../files.ts'
 import { quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { archivedTables } from './archivedTables.ts'
-import { chatFilePurposes, chatTables, longTables, settingTables } from './tableRules.ts'
+import { chatFilePurposes, chatTables, settingTables } from './tableRules.ts'
+import { keyColumnsOf } from './undoLog.ts'
 
-const BATCH_ROWS = 1000
+const BATCH_ROWS = 250
 
-/** Removes parts of an account's data. The account, its balances and its claims always stay. */
+/** Of a whole account: its chat histories, all but its settings and money, all but its money, or everything. */
+export type AccountErasure = 'clear' | 'reset' | 'wipe' | 'delete'
+/** Of one character: its chat, or everything. */
+export type CharacterErasure = 'chat' | 'character'
+
+interface Rows {
+  name: string
+  primaryKey: string[]
+  /** An SQL condition, in which `?1` is the id of the account or character. */
+  where: string
+}
+
+/** The rows that each kind of erasure removes, children before their parents. */
+function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Rows[]> {
+  const owned = store.use(schema).accountTables().toReversed()
+  const ofAccount = owned.map((table) => ({ ...table, where: table.ofAccount }))
+  const ofCharacter = owned.flatMap((table) =>
+    table.foreignKeys
+      .filter(({ parent, onDelete }) => parent === 'character' && onDelete === 'CASCADE')
+      .map(({ columns }) => ({ ...table, where: `${quoted(columns)} = ?1` })),
+  )
+  const among = (all: Rows[], names: string[], condition = 'true') =>
+    all
+      .filter(({ name }) => names.includes(name))
+      .map((rows) => ({ ...rows, where: `${rows.where} and ${condition}` }))
+
+  const content = [...store.use(archivedTables).map(({ name }) => name), 'credit_entry', 'seeded_row']
+  const keptByReset = [...settingTables, 'file']
+  const isChatFile = `purpose in (${chatFilePurposes.map((purpose) => `'${purpose}'`).join()})`
+  return {
+    clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
+    reset: [
+      // Files that belong to no character, such as the user's avatar, count as settings
+      ...among(ofAccount, ['file'], 'character_id is not null'),
+      ...ofAccount.filter(({ name }) => content.includes(name) && !keptByReset.includes(name)),
+    ],
+    wipe: among(ofAccount, [...content, 'failure', 'model_call']),
+    delete: ofAccount,
+    chat: [...among(ofCharacter, [...chatTables, 'chat_fact']), ...among(ofCharacter, ['file'], isChatFile)],
+    character: ofCharacter,
+  }
+}
+
+/** Removes data in two steps, so that no transaction holds up other requests: `thinOut`, and then `finish`. */
 export function erasure(store: Store) {
   const { db } = store
-  store.use(files) // It clears the disk after the commit
-  const owned = store.use(schema).accountTables()
-  const content = store.use(archivedTables).map(({ name }) => name)
+  store.use(files) // It clears the disk after each commit
+  const erased = erasedRows(store)
   const talkedTo = db.prepare(`
     select count(*) as count from character where account_id = ?
       and (${chatTables.map((name) => `exists (select 1 from ${name} where character_id = character.id)`).join(' or ')})`)
-  const removeFiles = db.prepare('delete from file where account_id = ? and purpose = ?')
-
-  function empty(account: number, names: string[]) {
-    store.transaction(() => {
-      for (const { name, ofAccount } of owned)
-        if (names.includes(name)) db.prepare(`delete from "${name}" where ${ofAccount}`).run(account)
-    })
-  }
+  const open = db.prepare('insert or replace into open_erasure values (?, ?)')
+  const close = db.prepare('delete from open_erasure where account_id = ?')
+  const unfinished = db.prepare('select account_id as account, kind from open_erasure')
 
   return {
     /** The number of characters that have a conversation. */
     talkedTo: (account: number) => Number(talkedTo.get(account)?.count),
-    /** Empties the long tables in batches, so that the transaction which removes the rest doesn't hold up other requests. */
-    async emptyLongTables(account: number, names = longTables) {
-      for (const { name, primaryKey, ofAccount } of owned) {
-        if (!names.includes(name) || !longTables.includes(name)) continue
-        const key = quoted(primaryKey)
-        const batch = db.prepare(
-          `delete from "${name}" where (${key}) in (select ${key} from "${name}" where ${ofAccount} limit ${BATCH_ROWS})`,
-        )
-        while (batch.run(account).changes === BATCH_ROWS) await nextTurn()
+    /** Deletes batch by batch until no table has more than one batch left. Little data is thus left whole to `finish`. */
+    async thinOut(kind: AccountErasure | CharacterErasure, id: number) {
+      for (const rows of erased[kind]) {
+        const key = quoted(keyColumnsOf(rows))
+        const batch = `select ${key} from "${rows.name}" where ${rows.where} limit ${BATCH_ROWS}`
+        const nextBatch = db.prepare(`${batch} offset ${BATCH_ROWS}`)
+        const remove = db.prepare(`delete from "${rows.name}" where (${key}) in (${batch})`)
+        while (nextBatch.get(id)) {
+          store.transaction(() => remove.run(id))
+          await nextTurn()
+        }
       }
     },
-    clearChats(account: number) {
+    /** Removes what is left, in one transaction. */
+    finish: (kind: AccountErasure | CharacterErasure, id: number) =>
       store.transaction(() => {
-        empty(account, chatTables)
-        for (const purpose of chatFilePurposes) removeFiles.run(account, purpose)
-      })
-    },
-    /** A character's files go with it; the others, such as the user's avatar, belong to the settings. */
-    reset(account: number) {
-      const kept = [...settingTables, 'file']
-      empty(account, [...content.filter((name) => !kept.includes(name)), 'credit_entry', 'seeded_row'])
-    },
-    wipe: (account: number) =>
-      empty(account, [...content, 'credit_entry', 'seeded_row', 'failure', 'model_call']),
+        if (kind === 'delete') return store.use(accounts).remove(id)
+        if (kind === 'character') return store.use(characters).remove(id)
+        for (const { name, where } of erased[kind]) db.prepare(`delete from "${name}" where ${where}`).run(id)
+      }),
+    /** Between `open` and `close` an erasure is on record, so that it outlives a kill. */
+    open: (account: number, kind: AccountErasure) => void open.run(account, kind),
+    close: (account: number) => void close.run(account),
+    unfinished: () => unfinished.all() as unknown as { account: number; kind: AccountErasure }[],
   }
 }

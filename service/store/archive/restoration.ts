@@ -32,9 +32,8 @@ const isSafeKey = (key: Value | undefined) =>
   typeof key === 'string' && /^[^\p{Cc}/\\?#%]{1,200}$/u.test(key) && !/^\.+$/.test(key)
 const isFileId = (id: Value | undefined): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
 
-/** Where the files of a restore wait for its commit. What a killed restore left there goes with the next one. */
-export const incomingFolder = (store: Store, account: number) =>
-  join(store.files, 'incoming', String(account))
+/** Where the files of restores wait for their commit, in a folder for each account. */
+export const incomingFolder = (store: Store) => join(store.files, 'incoming')
 
 /**
  * One restore. What the backup holds is collected and checked without touching the account; `commit` then merges it
@@ -43,16 +42,16 @@ export const incomingFolder = (store: Store, account: number) =>
 export function beginRestoration(store: Store, account: number, source: Source) {
   const { db } = store
   const tables = store.use(archivedTables)
+  const messageTable = tables.find(({ name }) => name === 'chat_message') as ArchivedTable
   const stored = store.use(files)
   const seeds = store.use(seededRows)
-  const folder = incomingFolder(store, account)
+  const folder = join(incomingFolder(store), String(account))
   /** Packed, by table: a million row objects would keep the garbage collector busy. */
   const partsOf = new Map<string, Buffer[]>()
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
-  /** By the backup's character id. */
+  /** How often and when last the user spoke in the backup, by its character id. */
   const talk = new Map<Value, { count: number; lastAt: number }>()
-  rmSync(folder, { recursive: true, force: true })
 
   function noteTalk({ character_id: id = null, role, at }: Row) {
     const { count = 0, lastAt = 0 } = talk.get(id) ?? {}
@@ -65,7 +64,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     if (!table) return
     for (const row of rowsIn(part, table.archived)) {
       if (!source.isAuthentic) source.checkRow(table, row)
-      if (table.name === 'chat_message') noteTalk(row)
+      if (table === messageTable) noteTalk(row)
       if (table.name === 'file' && isFileId(row.id)) fileIds.push(row.id)
     }
     partsOf.set(table.name, [...(partsOf.get(table.name) ?? []), serialize(part)])
@@ -96,7 +95,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     store.onRollback(() => rmSync(path, { force: true }))
   }
 
-  /** The side on which the character was used last; a starter character that was barely tried here is no progress. */
+  /** Whether the character was used later in the backup than here. For a starter character the longer chat decides. */
   function isAhead(archived: Row, local: Row, isSeeded: boolean) {
     const { count = 0, lastAt = 0 } = talk.get(archived.id ?? null) ?? {}
     const userMessages = "from chat_message where character_id = ? and role = 'user'"
@@ -114,11 +113,11 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   }
 
   /** Messages are many, and only ever added. Gives the number of new ones. */
-  function* addMessages(table: ArchivedTable, idHere: (id?: Value) => Value | undefined, writes: Writes) {
+  function* addMessages(idHere: (id?: Value) => Value | undefined, writes: Writes) {
     let add: ((row: Row) => boolean) | undefined
     let added = 0
-    for (const row of rowsOf(table)) {
-      add ??= writes.inserter(table, Object.keys(row))
+    for (const row of rowsOf(messageTable)) {
+      add ??= writes.inserter(messageTable, Object.keys(row))
       const character_id = idHere(row.character_id)
       if (character_id && add({ ...row, character_id })) added++
       yield
@@ -154,18 +153,16 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       writes,
     )
     let personas = 0
-    let messages = 0
-    for (const table of tables) {
-      if (table.name === 'chat_message') messages = yield* addMessages(table, rows.characterId, writes)
-      else
-        yield* rows.mergeTable(table, admitted(table), ({ local }) => {
-          if (table.name === 'skill' || table.name === 'agent') personas++
-          if (table.name === 'file') moveFileIn(String(local.id))
-        })
-    }
+    for (const table of tables.filter((table) => table !== messageTable))
+      yield* rows.mergeTable(table, admitted(table), ({ local }) => {
+        if (table.name === 'skill' || table.name === 'agent') personas++
+        if (table.name === 'file') moveFileIn(String(local.id))
+      })
     const counts = yield* rows.finish()
     const adoption = standingAdoption(store, account, writes)
     yield* adoption.addRows(standings)
+    // Last, since they take longest: whoever reads meanwhile finds the characters whole
+    const messages = yield* addMessages(rows.characterId, writes)
 
     // The last transaction. A deleted file's bytes can't be brought back, so the seeded ones give way only now
     yield

@@ -31,7 +31,7 @@ export interface MergeTarget {
 interface Placed {
   archived: Row
   local: Row
-  /** The backup's version counts, also for the rows that hang on this one. */
+  /** The backup's version replaces the local one, also in the rows that reference this one. */
   wins: boolean
 }
 
@@ -57,8 +57,8 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 }
 
 /**
- * Merges rows into an account. Nothing is deleted, and no reference of the backup is
- * believed: each must lead to a row that was placed before, so an edited file can't reach another account.
+ * Merges rows into an account. Nothing is deleted, and no reference of the backup is trusted: each must lead to a row
+ * that was placed before, so an edited file can't reach another account.
  */
 export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
   const prepared = store.use(statementCache)
@@ -80,8 +80,8 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
   const placedParent = ({ parent, columns }: ForeignKey, archived: Row) =>
     placed.get(parent)?.get(keyOf(archived, columns))
 
-  /** A row that no backup holds, such as one of a catalogue, has to be here already and must be nobody else's. */
-  function standingParent({ parent, parentColumns, columns }: ForeignKey, archived: Row): Placed | undefined {
+  /** A referenced row that no backup holds, such as one of a catalogue: it must exist here, and not be another account's. */
+  function sharedParent({ parent, parentColumns, columns }: ForeignKey, archived: Row): Placed | undefined {
     const table = owned.find(({ name }) => name === parent)
     const isOpen = table?.owner ? `(${table.ofAccount} or "${table.owner.columns[0]}" is null)` : '?1'
     const sql = `select * from "${parent}" where ${isOpen} and ${matching(parentColumns)}`
@@ -92,10 +92,10 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
   function parentOf(key: ForeignKey, archived: Row) {
     if (key.parent === 'account') return placedParent(key, archived)
     const table = archivedByName.get(key.parent)
-    if (!table) return standingParent(key, archived)
+    if (!table) return sharedParent(key, archived)
     // A table may hold rows of nobody beside the accounts' own, such as the built-in voices
     const builtIn = () => {
-      const parent = standingParent(key, archived)
+      const parent = sharedParent(key, archived)
       return parent && valuesOf(parent.local, table.owner.columns).includes(null) ? parent : undefined
     }
     return placedParent(key, archived) ?? builtIn()

@@ -12,7 +12,7 @@ import {
 } from './archivedTables.ts'
 import { keyColumnsOf, type SlicedWork, type Writes } from './undoLog.ts'
 
-/** Only a benchmark seeds more. */
+/** Per table. Only the benchmarks' seeds have more rows. */
 const MOST_ROWS = 2000
 
 const digestOf = (table: ArchivedTable, row: Row) =>

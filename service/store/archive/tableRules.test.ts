@@ -3,7 +3,7 @@ import { testService } from '../../testService.ts'
 import { schema } from '../schema.ts'
 import { archivedTables } from './archivedTables.ts'
 import { balanceTables, standingColumns, standingTables } from './standing/standingRules.ts'
-import { chatTables, deviceOnly, longTables, safeToRestore, settingTables } from './tableRules.ts'
+import { chatTables, deviceOnly, safeToRestore, settingTables } from './tableRules.ts'
 
 const soundsValuable =
   /(^|_)(balance|credits?|coins?|points|amount|price|paid|pay(ment)?|order|purchase|claim(ed)?|reward|prize|ticket|redeem(ed)?|redemption|check_?in|sign_?in|invite|quota|slots?|expires|token|secret|password|credential)(_|$)/
@@ -37,7 +37,6 @@ test('the rules name only tables and columns that exist', () => {
     ...safeToRestore,
     ...settingTables,
     ...chatTables,
-    ...longTables,
   ].filter((entry) => {
     const [table, column] = entry.split('.')
     return !tables.some(({ name, columns }) => name === table && (!column || columns.includes(column)))

@@ -16,6 +16,7 @@ export const deviceOnly = [
   'moment_switch.planned_day',
   'moment_task',
   'open_charge',
+  'open_erasure',
   'open_restore',
   'reply',
   'restored_id',
@@ -42,15 +43,6 @@ export const chatTables = ['chat_message', 'chat_turn']
 
 /** The files that go with the chats: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
-
-/** Tables that grow with every turn, and that nothing references. A deletion empties them in batches first. */
-export const longTables = [
-  'chat_archive_page',
-  'chat_message',
-  'credit_entry',
-  'story_checkpoint',
-  'story_turn',
-]
 
 /** Voice messages in a messenger stay on this device, like the messenger's chats. */
 export const deviceFilePurposes = ['messenger-voice']

@@ -7,7 +7,7 @@ const PAGE_ROWS = 200
 
 /**
  * For a table whose ids mean nothing on another device: finds the local row that equals a row of the backup in
- * `columns`. Each local row is given only once, since two like rows may both be real.
+ * `columns`. Each local row is given only once, since two identical rows may both be real.
  */
 export function* twinFinder(
   { db }: Store,

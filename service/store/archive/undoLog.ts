@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { credits } from '../money/credits.ts'
 import { quoted } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { matching, type Row, valuesOf } from './archivedTables.ts'
@@ -96,12 +97,12 @@ export function undoLog(store: Store) {
     if (kind === 'inserted')
       prepared(`delete from "${table}" where ${matching(Object.keys(key))}`).run(...Object.values(key))
     else if (kind === 'removed') putBack(table, key)
-    else {
-      // What another request has written there since stays
-      const where = { ...key, ...after }
-      const values = [...Object.values(before), ...Object.values(where)]
-      prepared(change(table, Object.keys(before), Object.keys(where))).run(...values)
-    }
+    else
+      for (const [column, value] of Object.entries(before)) {
+        // Column by column: what another request has written since stays, and the rest is still undone
+        const where = { ...key, [column]: after[column] ?? null }
+        prepared(change(table, [column], Object.keys(where))).run(value, ...Object.values(where))
+      }
   }
 
   function putBack(table: string, row: Row) {
@@ -117,9 +118,13 @@ export function undoLog(store: Store) {
   const unwind = (account: number) =>
     store.transaction(() => {
       const entry = takeLast.get(account)
-      if (!entry) close.run(account)
-      else if (isOpen.get(account))
-        for (const step of (JSON.parse(String(entry.steps)) as Step[]).reverse()) undo(step)
+      if (!isOpen.get(account)) return entry !== undefined
+      if (entry) for (const step of (JSON.parse(String(entry.steps)) as Step[]).reverse()) undo(step)
+      else {
+        // Income from elsewhere may have been booked between the lines that are now gone
+        store.use(credits).closeGaps(account)
+        close.run(account)
+      }
       return entry !== undefined
     })
 

@@ -99,7 +99,7 @@ test.each(['skill', 'agent'])(
       .use(files)
       .add(account, { purpose: 'voice', type: 'audio/wav', bytes: Buffer.from('a'), character }, now())
 
-    if (kind === 'skill') store.use(skills).remove(character)
+    if (kind === 'skill') store.use(characters).remove(character)
     else store.use(agents).remove(account, 'lin')
     expect(add()).toBeGreaterThan(character)
     expect(store.use(characters).byId(character)).toBeUndefined()

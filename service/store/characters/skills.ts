@@ -105,6 +105,5 @@ export function skills(store: Store) {
       }),
     change,
     touch: shared.touch,
-    remove: shared.remove,
   }
 }

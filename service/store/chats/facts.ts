@@ -1,7 +1,8 @@
 import type { Store } from '../store.ts'
 import { memoryBooks } from './memoryBooks.ts'
 
-export type FactKind = 'name' | 'likes' | 'dislikes' | 'job' | 'place' | 'pet' | 'birthday' | 'plan'
+export const factKinds = ['name', 'likes', 'dislikes', 'job', 'place', 'pet', 'birthday', 'plan'] as const
+export type FactKind = (typeof factKinds)[number]
 
 /** Something the user has told a character about themselves. */
 export interface Fact {

@@ -67,7 +67,6 @@ export function messages(store: Store) {
     'update chat_message set content = ?, more = ? where character_id = ? and at = ?',
   )
   const remove = db.prepare('delete from chat_message where character_id = ? and at = ?')
-  const clear = db.prepare('delete from chat_message where character_id = ?')
 
   function append(
     character: number,
@@ -122,6 +121,5 @@ export function messages(store: Store) {
     rewrite: (character: number, at: number, content: string, extras: MessageExtras) =>
       void rewrite.run(content, JSON.stringify(extras), character, at),
     remove: (character: number, at: number) => remove.run(character, at).changes === 1,
-    clear: (character: number) => void clear.run(character),
   }
 }

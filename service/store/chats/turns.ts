@@ -26,7 +26,6 @@ export function turns(store: Store) {
   const forgetBefore = db.prepare(
     'delete from chat_turn where character_id = ? and at < ? and answer is not null',
   )
-  const clear = db.prepare('delete from chat_turn where character_id = ?')
 
   return {
     find: (character: number, id: string) => find.get(character, id) as Turn | undefined,
@@ -37,6 +36,5 @@ export function turns(store: Store) {
     remove: (character: number, id: string) => void remove.run(character, id),
     /** Old turns are never repeated, so their answers can go. */
     forgetBefore: (character: number, at: number) => void forgetBefore.run(character, at),
-    clear: (character: number) => void clear.run(character),
   }
 }

@@ -3,6 +3,8 @@ import type { Store } from '../store.ts'
 export interface StoredCard {
   id: number
   source: string
+  /** What it was given for. After a restore, cards that two devices gave for the same occasion count once. */
+  occasion: string
   /** How its length is shown; both kinds run by the clock from their activation. */
   unit: 'hours' | 'days'
   length_ms: number
@@ -16,8 +18,8 @@ export interface StoredCard {
 
 export function chatCards({ db }: Store) {
   const add = db.prepare(
-    `insert into chat_card (account_id, source, unit, length_ms, scopes, expires_at, first_expires_at)
-     values (:account, :source, :unit, :length_ms, :scopes, :expires_at, :expires_at)`,
+    `insert into chat_card (account_id, source, unit, length_ms, scopes, expires_at, occasion)
+     values (:account, :source, :unit, :length_ms, :scopes, :expires_at, :occasion)`,
   )
   const all = db.prepare(
     'select * from chat_card where account_id = ? and not is_merged order by expires_at, id',

@@ -53,6 +53,15 @@ export function credits(store: Store) {
     `select amount, balance, category, note, role, created_at from credit_entry
      where account_id = ?1 and line <= ${lastLine} - ?3 order by line desc limit ?2`,
   )
+  const gaps = db.prepare(
+    'select max(line) - min(line) + 1 - count(*) as count from credit_entry where account_id = ?',
+  )
+  const renumber = db.prepare(`
+    update credit_entry set line = numbered.line from (
+      select id, first_value(line) over lines + row_number() over lines - 1 as line from credit_entry
+      where account_id = ? window lines as (order by line)
+    ) as numbered
+    where numbered.id = credit_entry.id and numbered.line != credit_entry.line`)
   const balance = (account: number) => (read.get(account) as { credits: number } | undefined)?.credits ?? 0
   const sumOf = (row: unknown) => rounded((row as { sum: number }).sum)
 
@@ -97,6 +106,10 @@ export function credits(store: Store) {
     noteCorrection(account: number, amount: number, note: string, now: number) {
       if (rounded(amount) !== 0)
         addEntry.run(account, rounded(amount), balance(account), 'other', note, null, 1, now)
+    },
+    /** After lines were taken out: a page of the ledger is found by the numbers of its lines. */
+    closeGaps(account: number) {
+      if (gaps.get(account)?.count) renumber.run(account)
     },
     /** Gives back a price; `label` is that of its charge. */
     refund: (account: number, price: number, label: LedgerLabel, now: number) =>

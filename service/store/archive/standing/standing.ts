@@ -10,7 +10,7 @@ import { type Amounts, balances, plus, type Share } from './balances.ts'
 import { describedStanding, type StandingTable, standingMerge } from './standingRows.ts'
 
 export interface StandingHead {
-  /** That of the device which wrote it comes first. */
+  /** The share of the device that wrote this comes first. */
   shares: Share[]
   nickname: string
   openedAt: number
@@ -47,7 +47,7 @@ export function standingAdoption(store: Store, account: number, writes: Writes) 
     origin !== ownOrigin && savedAt > (savedAtOf.get(origin) ?? 0)
   const first = (sql: string) => prepared(sql).get(account) as Row | undefined
 
-  /** A log shows one starter gift, the earlier one. Gives the rows that are to be added. */
+  /** Both devices have booked a starter gift; the log keeps the earlier one. Returns the rows to add. */
   function withOneStarterGift(table: StandingTable, rows: Row[]) {
     const isGift = ({ note }: Row) => note === starterGift.note
     const theirs = rows.find(isGift)

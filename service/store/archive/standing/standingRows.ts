@@ -27,7 +27,8 @@ export function describedStanding(store: Store): StandingTable[] {
     const table = named(name)
     return { ...table, growing, carried: [...table.primaryKey, ...growing], isPartial: true }
   })
-  return [...whole, ...partial]
+  // The paid days first: until they are here, a restored character looks as if today were still to be charged
+  return [...partial, ...whole]
 }
 
 const parentOf = ({ foreignKeys }: AccountTable, column: string) =>
@@ -58,7 +59,10 @@ export function readStandingRows(store: Store, account: number) {
   return readRows(store, account, queries)
 }
 
-/** Merges rows of one standing table. What it gives takes a row and answers it, relinked, when this device lacks it. */
+/**
+ * Gives the function that merges one row of the table. It updates the local row where there is one, and otherwise returns
+ * the row to insert.
+ */
 export function* standingMerge(
   store: Store,
   account: number,

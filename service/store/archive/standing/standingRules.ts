@@ -30,7 +30,7 @@ export const standingTables: Record<string, StandingRule> = {
   backup_plan: { growing: ['is_member', 'saved_day'], leftOut: ['pending_recovery_key'] },
   chat_ban: { identity: ['began_at'], growing: ['appealed_at'] },
   chat_card: {
-    identity: ['source', 'scopes', 'first_expires_at'],
+    identity: ['source', 'scopes', 'occasion'],
     growing: ['started_at', 'length_ms', 'expires_at', 'is_merged', 'is_end_told'],
   },
   checkin: { growing: ['streak', 'reward'] },
