@@ -7,7 +7,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   reporter: [['list']],
-  // Only failing flows wait this long; a busy machine must not fail sound ones
+  // Only failing tests wait this long; a busy machine must not fail healthy ones
   timeout: 60_000,
   expect: { timeout: 12_000 },
   use: {

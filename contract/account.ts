@@ -1,4 +1,4 @@
-/** The answer of every way into an account. */
+/** The reply of every login method. */
 export interface LoginReply {
   success: boolean
   error?: string

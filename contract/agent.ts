@@ -9,8 +9,8 @@ export interface VoiceSetting {
 }
 
 /**
- * A character that the user made. Records are saved whole, and other versions and the plaza add fields of their own: who
- * changes one spreads the record it holds, so that unknown fields survive.
+ * A character made by the user. Records are saved whole, and other versions and the plaza add their own fields, so
+ * spread the existing record when changing one to keep unknown fields.
  */
 export interface Agent {
   /** "a" and the moment of creation, or the plaza's id; never blank. */
@@ -79,8 +79,8 @@ const texts = [
 ]
 
 /**
- * A stored or received agent with its id as text; undefined when it has none. All other fields stay as they came, since
- * the record is saved back whole: those of old or downloaded records may be missing or of another type.
+ * A stored or received agent with its id as a string; undefined when it has none. Other fields are left untouched,
+ * since the record is saved back whole; in old or downloaded records they may be missing or of another type.
  */
 export function agentOf(value: unknown): Agent | undefined {
   const record = fieldsOf(value)

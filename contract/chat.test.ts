@@ -37,7 +37,7 @@ test.each<[ChatTimestamp | undefined, number | undefined]>([
   expect(parseChatTs(ts)?.getTime()).toBe(millis)
 })
 
-test('a history keeps what is sound and drops what nobody said', () => {
+test('a history keeps valid messages and drops those without a role', () => {
   const answer = [
     { role: 'user', content: 'hi', ts: '20260105_213045_123000', images: ['/a.png', 3], duration: '4' },
     { content: 'whose?' },

@@ -44,7 +44,7 @@ export interface GiftBox extends GiftItem {
 
 /** One message of a conversation with a character. The history is a bare list of them, oldest first. */
 export interface SkillMessage {
-  /** "user" or "assistant"; anything else is a remark that belongs to neither side. */
+  /** "user" or "assistant"; anything else is a system note. */
   role: string
   content: string
   ts?: ChatTimestamp
@@ -72,7 +72,7 @@ export const LONGEST_MESSAGE = 20_000
 /** Body of `POST /api/chat/<slug>/send`. */
 export interface SkillSendRequest {
   message: string
-  /** The character shall look through the whole conversation. */
+  /** Asks the character to search the whole conversation. */
   search: boolean
   userName: string
   /** Names this turn of the user; the same on every repeat of one request. */
@@ -173,7 +173,7 @@ function giftBoxOf(value: unknown): GiftBox | undefined {
   })
 }
 
-/** A message as the service keeps it; undefined when nobody can tell who said it. */
+/** A message as the service stores it; undefined when it has no role. */
 function skillMessageOf(stored: unknown): SkillMessage | undefined {
   const message = fieldsOf(stored)
   const role = optionalText(message?.role)

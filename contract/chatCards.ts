@@ -88,7 +88,7 @@ export function chatCardOf(value: unknown): ChatCard | undefined {
   }
 }
 
-/** Of nothing it makes the status of somebody without cards. */
+/** Without a value, the status of a user who has no cards. */
 export function chatCardStatusOf(value?: unknown): ChatCardStatus {
   const fields = recordOf(value)
   return {

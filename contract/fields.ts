@@ -1,6 +1,6 @@
 export type Fields = Record<string, unknown>
 
-/** The fields of a record that came from outside; undefined when it is none. */
+/** The fields of an untrusted record; undefined when the value isn't a record. */
 export const fieldsOf = (value: unknown): Fields | undefined =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
 
@@ -27,7 +27,7 @@ export const idOf = (value: unknown) => (typeof value === 'number' ? String(valu
 export const oneOf = <const Choice>(value: unknown, choices: readonly Choice[]) =>
   choices.find((choice) => choice === value)
 
-/** The items of a list, none for anything else. With `read`, those it makes nothing of are left out. */
+/** The items of a list, or an empty list for anything else. Items for which `read` returns nothing are dropped. */
 export function listOf(value: unknown): unknown[]
 export function listOf<Item>(value: unknown, read: (item: unknown) => Item | undefined): Item[]
 export function listOf(value: unknown, read = (item: unknown) => item): unknown[] {

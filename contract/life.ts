@@ -1,4 +1,4 @@
-/** The simulated life of a character, as the service tells it. Every member may be missing. */
+/** The simulated life of a character, as the service sends it. Any field may be missing. */
 export interface LifeRecord {
   life_enabled?: boolean
   life_paused?: boolean
@@ -156,7 +156,7 @@ export interface LifeAchievement {
   max_progress: number
 }
 
-/** Something large in a character's life on which the user may decide. */
+/** A major event in a character's life on which the user may decide. */
 export interface BigEvent {
   title: string
   description: string

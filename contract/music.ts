@@ -22,7 +22,7 @@ export type Song = {
   sourceUrl?: string
 }
 
-/** Undefined for anything but an http or https address: catalogues are filled in by strangers. */
+/** Undefined for anything but an http or https address, since catalogue data is untrusted. */
 export const webAddressOf = (value: unknown) =>
   typeof value === 'string' && /^https?:\/\//i.test(value) ? value : undefined
 

@@ -150,7 +150,7 @@ export function plazaRoleOf(value: unknown): PlazaRole | undefined {
   }
 }
 
-/** A stranger wrote the file: only known fields are taken, within limits, and none that says which character this is. */
+/** The file is untrusted: only known fields are taken, within limits, and none that identifies the character. */
 export function plazaRoleDataOf(value: unknown): PlazaRoleData | undefined {
   const file = fieldsOf(value)
   if (!file) return

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { listedSkillsOf, skillOf } from './skill.ts'
 
-test('a character from elsewhere is made whole, and keeps what only its makers know', () => {
+test('an imported character gets defaults and keeps its unknown fields', () => {
   expect(
     skillOf({ name: '', age: '24', profile: { tags: ['a'] }, image_sharing: 'loud', voice: {} }, 'a'),
   ).toEqual({

@@ -8,8 +8,8 @@ export type ImageSharing = 'active' | 'occasional' | 'passive' | 'off'
 export const imageSharings: readonly ImageSharing[] = ['active', 'occasional', 'passive', 'off']
 
 /**
- * The entity tag of a picture or analysis that doesn't exist. Sent as `If-None-Match`, it turns the 404 for a missing one
- * into a 304, so that asking whether there is one is no failed request.
+ * The ETag of a picture or analysis that doesn't exist. Sent as `If-None-Match`, it turns the 404 into a 304, so that
+ * checking for one doesn't log a failed request.
  */
 export const ABSENT_TAG = '"absent"'
 
@@ -80,7 +80,7 @@ export function voiceOf(value: unknown): VoiceSetting | undefined {
   return { ...voice, source: textOf(voice.source), voice_id: textOf(voice.voice_id) }
 }
 
-/** The record of a character; undefined when nobody can tell which one it is. `slug` helps out for the meta answer, which has none. */
+/** A character's record; undefined without a slug. Pass `slug` for the meta response, which has none. */
 export function skillOf(value: unknown, slug = ''): Skill | undefined {
   const record = fieldsOf(value)
   const key = textOf(record?.slug) || slug

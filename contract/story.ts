@@ -202,7 +202,7 @@ export interface StoryPreset extends CoverFields {
 export interface StoryCheckpoint {
   id: string
   label: string
-  /** Going back to it burns no sand. */
+  /** Going back to it costs no sand. */
   free: boolean
   scene: string
   goal: string

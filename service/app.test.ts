@@ -71,7 +71,7 @@ const pathTricks = ['..%2F..%2Fetc%2Fpasswd', '%00', '%E0%A4%A', '__proto__', '1
 const queryTricks = ['1.5', '-1', '1e999', '../%00', '__proto__']
 const usualQueries = ['limit', 'last', 'page', 'offset', 'before', 'since', 'id', 'slug', 'q']
 const brokenBodies = ['', '{', 'null', '[]', '"text"']
-/** The last one throws wherever it is taken for a text. */
+/** The last one throws when it is converted to a string. */
 const wrongValues = [null, -1.5, '../\0', [null], { toString: 1 }]
 
 /** As much of a valibot schema as is needed to make up a value for it. */
@@ -149,7 +149,8 @@ test('no route fails over wrong types, null or path tricks, and each refusal say
       const isFine = response.status < 400
       const refusal = isFine ? undefined : await response.text()
       if (isFine) await response.body?.cancel()
-      // After a write, a logout or an "exists already" would answer before the route reads the next body
+      // A fresh account after each write: otherwise a logout or "exists already" would answer before the next body is
+      // read
       if (isFine && method !== 'GET') headers = await accountWithCharacter()
       if (response.status === 500 || (refusal !== undefined && !/"(error|message|msg)":"[^"]/.test(refusal)))
         faults.push(`${method} ${address.slice(0, 200)} ${body ?? ''}: ${response.status} ${refusal}`)

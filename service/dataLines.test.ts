@@ -21,7 +21,7 @@ test('a stream stays alive while a model thinks, and leaves no timer behind', as
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a fault of our own ends the stream with an error event that gives nothing away', async () => {
+test('an internal error ends the stream with an error event that reveals no details', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const response = sendDataLines(requestWith(), () => Promise.reject(new Error('no such table')))
   expect(await response.text()).toBe(

@@ -21,8 +21,8 @@ export const dataLine = (event: StreamEvent) => `data: ${JSON.stringify(event)}\
 export const END_LINE = 'data: [DONE]\n\n'
 
 /**
- * Answers with a `DataLineStream`. `produce` starts at once and sends its events; `signal` aborts when the reader has
- * left, and what is sent after that goes nowhere. A failure becomes an error event. The end mark follows by itself.
+ * Responds with a `DataLineStream`. `produce` starts at once and sends the events; `signal` aborts when the client
+ * disconnects, and later events are discarded. A failure becomes an error event. The end mark is added automatically.
  */
 export function sendDataLines<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
   c: { req: { raw: Request } },

@@ -13,7 +13,7 @@ interface Frontend {
 }
 
 interface Installed {
-  /** The version of the service that these were installed over; a newer service brings its own client. */
+  /** The service version that these were installed on top of; a newer service brings its own client. */
   over: string
   current?: Frontend
   previous?: Frontend
@@ -77,7 +77,7 @@ export function frontends({ settings, now }: Pick<Service, 'settings' | 'now'>) 
       }
     },
 
-    /** Call before the host page is served: a version that never started gives way to the one before it. */
+    /** Call before serving the host page: rolls back a version that never started. */
     beginStart() {
       const installed = read()
       if (!installed.trial) return
@@ -86,7 +86,7 @@ export function frontends({ settings, now }: Pick<Service, 'settings' | 'now'>) 
       else if (now() - servedAt > START_MS) write({ over: builtVersion, current: installed.previous })
     },
 
-    /** The client's scripts are running. */
+    /** Called once the client's scripts are running. */
     confirmStart() {
       const { trial, ...installed } = read()
       if (trial?.servedAt !== undefined) write(installed)

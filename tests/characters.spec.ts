@@ -97,7 +97,7 @@ test('a short swipe neither uncovers the buttons nor opens the chat', async ({ p
   await expect(page).toHaveURL(/#\/characters$/)
   await swipeRow(page, '江野', -120)
   await rowOf(page, '周末火锅局').tap()
-  await expect(page).toHaveURL(/#\/characters$/) // The tap only covers them again
+  await expect(page).toHaveURL(/#\/characters$/) // The tap only closed the row
   await swipeRow(page, '江野', -120)
   await actions.tap()
   await expect(page).toHaveURL(/#\/agent\?tab=create&edit=a1&back=/)

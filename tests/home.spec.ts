@@ -48,7 +48,7 @@ async function openApps(page: Page) {
   await touch.moveTo({ x: 20, y: 90 })
   await touch.letGo()
   await expect(block(page, 'app:proactive')).toBeInViewport({ ratio: 1 })
-  await page.waitForTimeout(300) // The last of the slide
+  await page.waitForTimeout(300) // Lets the slide finish
   return touch
 }
 
@@ -118,7 +118,7 @@ test('two apps make a folder, which gives way when one is carried out', async ({
   await expect(page.locator('[data-block^="folder:"]')).toHaveAttribute('data-block', /^folder:\d{13}$/)
   await page.getByRole('button', { name: '文件夹' }).tap()
   await page.getByTitle('重命名').tap()
-  await page.getByPlaceholder('文件夹名字').pressSequentially('  常用 ') // Over the old name
+  await page.getByPlaceholder('文件夹名字').pressSequentially('  常用 ') // Replaces the old name
   await page.keyboard.press('Enter')
   const overlay = page.locator('.folder-overlay')
   await expect(overlay.getByRole('heading')).toHaveText('常用')

@@ -1,4 +1,4 @@
-// The one way in which browser flows and benchmarks log in: as a login that an earlier start left on the device.
+// How all browser tests and benchmarks log in: by storing a login as an earlier start would have left it.
 
 /** @typedef {import('@playwright/test').BrowserContext} BrowserContext */
 /** @typedef {{ phone: string, password: string, nickname?: string }} Account */

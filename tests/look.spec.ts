@@ -97,7 +97,7 @@ test('a policy opened as a page of its own looks like the client, not like the s
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.goto('/')
   await expect(page.locator(':root')).toHaveAttribute('data-theme', 'day')
-  // The browser takes a moment to hand on to a new page what the client has stored
+  // Stored values take a moment to become visible to a new page
   await expect(async () => {
     await page.goto('/privacy-policy.html')
     await expect(page.locator('body')).toHaveCSS('color', 'rgb(35, 34, 29)', { timeout: 500 })

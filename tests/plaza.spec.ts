@@ -1,6 +1,6 @@
 import { errorsOf, expect, test } from './support.ts'
 
-test('a role is tried, then taken home with its lines and its voice', async ({ page, newUser }) => {
+test('a role is tried, then downloaded with its lines and its voice', async ({ page, newUser }) => {
   test.slow()
   const errors = errorsOf(page)
   await newUser(page)

@@ -2,7 +2,10 @@ import { errorsOf, expect, test } from './support.ts'
 
 test.use({ openRoutes: true })
 
-test('a blank book is written with a cover, opens in 3D and is taken home', async ({ page, newUser }) => {
+test("a blank book is written with a cover, opens in 3D and is added to the user's stories", async ({
+  page,
+  newUser,
+}) => {
   // WebGL runs in software here, and a busy machine takes long over each frame
   test.setTimeout(180_000)
   page.setDefaultTimeout(60_000)

@@ -43,7 +43,7 @@ export const test = base.extend<ForTests, ForWorkers>({
   service: [
     async ({ dataFolder, openRoutes }, use) => {
       const settings = {
-        TZ: 'Asia/Shanghai', // Like the browser: both are on one phone
+        TZ: 'Asia/Shanghai', // The same as the browser's, as on a real phone
         DATA_DIR: dataFolder,
         REPLY_PACE: '0.1',
       }
@@ -94,7 +94,7 @@ export function errorsOf(page: Page) {
   const errors: string[] = []
   page.on('pageerror', ({ message }) => errors.push(message))
   page.on('console', (line) => {
-    const isRefusedRequest = line.text().startsWith('Failed to load resource') // Screens expect some
+    const isRefusedRequest = line.text().startsWith('Failed to load resource') // Some requests are expected to be refused
     if (line.type() === 'error' && !isRefusedRequest) errors.push(line.text())
   })
   return errors

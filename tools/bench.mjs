@@ -1,4 +1,4 @@
-// npm run bench: what house limits are kept. Processor time and bytes are compared, never frames a second.
+// npm run bench: checks the speed and size limits. It compares processor time and bytes, never frames a second.
 import { readdirSync } from 'node:fs'
 import { startBrowser, withService } from './bench/support/visit.mjs'
 

@@ -25,12 +25,12 @@ function reachable<T>(starts: T[], next: (from: T) => T[]): Set<T> {
 }
 
 /**
- * Left alone, the bundler makes a file of every module that screens share, and dozens of tiny files compress badly.
- * So start, login page, frame and home get one file each. A module that is also used where its group isn't wanted stays
- * out of the group, or it would bring the whole file along: `base` is what other HTML pages share with the start, and
- * `forms` what screens share with the login page.
- * Every file costs the page about half a millisecond, and a conversation must open fast, so what it shares lies in four:
- * `basics` and `common` with any screen, `chatkit` with the private chat, `chatExtras` with the other chats' later loads.
+ * Groups modules into chunks. By default the bundler makes a file of every shared module, and dozens of tiny files
+ * compress badly, so start-up, login page, frame and home get one file each. A module that is also used where its group
+ * isn't needed stays out of it, or it would pull in the whole file: `base` is what other HTML pages share with
+ * start-up, and `forms` what screens share with the login page. Each file costs about half a millisecond and a
+ * conversation must open fast, so its shared code is in four: `basics` and `common` (shared with any screen), `chatkit`
+ * (with the private chat) and `chatExtras` (with the other chats' lazy parts).
  */
 export function chunkGroups(pages: string[]): Rolldown.CodeSplittingOptions {
   function groupFinder(graph: Rolldown.ChunkingContext) {

@@ -17,10 +17,10 @@ function giveUp(reason) {
 function run(command, args) {
   const { status, error } = spawnSync(command, args, { stdio: 'inherit' })
   if (error) giveUp(`${command} can't be started: ${error.message}`)
-  if (status !== 0) process.exit(1) // It has said itself why
+  if (status !== 0) process.exit(1) // The command has printed its own error
 }
 
-/** The tools that build and test need one of these, and fail without a word about it. */
+/** The build and test tools need one of these, and fail without saying so. */
 function checkNode() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   const isFit = major >= 24 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)

@@ -42,7 +42,7 @@ export function useChatState(slug: string) {
     ...useSafety((text) => joined.speakComfort?.(text)),
     character: reactive({ name: '', gender: '', avatar: '' }),
     /** There is no such character. */
-    isNobody: ref(false),
+    isUnknownCharacter: ref(false),
 
     /** The input row, while it is drawn. */
     input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),
@@ -67,7 +67,7 @@ export function useChatState(slug: string) {
     /** Address of the voice message that is playing. */
     playingAudio: ref(''),
     /** The user's avatar failed to load, so all messages show the initial instead. */
-    hasLostOwnFace: ref(false),
+    hasUserAvatarFailed: ref(false),
 
     /** The history as the service answered it last, for the history panel. */
     historyList: shallowRef<SkillMessage[]>([]),

@@ -53,8 +53,8 @@ export function useConversation(slug: string) {
     takeCharacter(meta)
 
     const history = skillMessagesOf(answer)
-    chat.isNobody.value = !history && answer !== undefined && (await isUnknown())
-    if (!chat.isNobody.value) prepareReplies()
+    chat.isUnknownCharacter.value = !history && answer !== undefined && (await isUnknown())
+    if (!chat.isUnknownCharacter.value) prepareReplies()
     if (history) {
       chat.historyList.value = history
       chat.replace(mergeHistory(chat.messages.value, history.map(liftImageMarkup)))
@@ -67,7 +67,7 @@ export function useConversation(slug: string) {
 
     // The greeting needs the history to tell whether the conversation has been quiet
     if (history) greeting.start(GREET_AFTER_MS, requestContextGreeting)
-    if (!chat.isNobody.value) void pollPendingReply()
+    if (!chat.isUnknownCharacter.value) void pollPendingReply()
   }
 
   /** The service has characters, but not this one: it was deleted, or the address is wrong. */

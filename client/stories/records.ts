@@ -1,4 +1,4 @@
-// Readers that turn the story service's replies into sound records.
+// Readers that turn the story service's replies into validated records.
 import {
   fieldsOf,
   idOf,

@@ -12,7 +12,7 @@ function setLock(owner: string) {
   try {
     window.__syncGlobalTheme()
   } catch {
-    // The theme isn't running yet; it reads the lock when it starts
+    // The theme hasn't started yet; it reads the lock when it does
   }
 }
 

@@ -15,7 +15,10 @@ export interface FakeRequest {
   body: Fields
 }
 
-/** JSON to answer with status 200, a `Response`, or a function that makes either. One that throws is a dead network. */
+/**
+ * JSON to answer with status 200, a `Response`, or a function that returns either. Throwing simulates a network
+ * failure.
+ */
 export type FakeAnswer = ((request: FakeRequest) => unknown) | object | null
 
 /** Routes look like "GET /api/chat/:slug/history". The method may be left out, and "*" stands for any text. */

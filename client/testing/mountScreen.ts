@@ -16,7 +16,7 @@ interface ScreenOptions {
 
 const realTimeout = setTimeout
 
-/** Lets the test's clock run in short steps. Bodies and files are read in real time, so each step leaves them some. */
+/** Advances the fake clock in short steps, yielding in between, since bodies and files are read in real time. */
 export async function wait(ms = 1) {
   const step = Math.max(100, ms / 200)
   for (let passed = 0; passed < ms; passed += step) {

@@ -31,7 +31,7 @@ function addressOf({ base_url, api_key }: Endpoint, path: string) {
   }
   const url = new URL(base_url)
   url.pathname = [...url.pathname.split('/').filter(Boolean), path].join('/')
-  // fetch refuses a login inside an address, so it travels as the header that it stands for
+  // fetch rejects credentials in an address, so they are sent as an Authorization header
   const login = url.username && Buffer.from(decodeURIComponent(`${url.username}:${url.password}`))
   url.username = ''
   url.password = ''

@@ -125,7 +125,7 @@ export async function* complete(call: ModelCall, request: Completion): AsyncGene
     max_tokens: limits.length ? Math.min(...limits) : undefined,
   }
   try {
-    // A stream reports its tokens only when asked to, and older endpoints refuse the question
+    // A stream reports token usage only on request, and older endpoints reject that option
     const response = await call.post(
       'chat/completions',
       { ...body, stream_options: { include_usage: true } },

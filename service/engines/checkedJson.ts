@@ -40,7 +40,7 @@ function asText(value: unknown): string {
     .join('\n')
 }
 
-/** What the model plainly meant by a value of the wrong type; the value itself when that can't be told. */
+/** Coerces a value of the wrong type when the model's intent is clear; otherwise returns it unchanged. */
 function meantBy({ type, input }: v.GenericIssue): unknown {
   if (input === null || input === undefined) return undefined
   if (type === 'string') return typeof input === 'object' ? asText(input) : input
@@ -51,7 +51,7 @@ function meantBy({ type, input }: v.GenericIssue): unknown {
   return type === 'picklist' ? word : input
 }
 
-/** The checked value of an answer, or what to tell the model about it. */
+/** The validated value of an answer, or the error to send back to the model. */
 export function checkedJson<T>(
   schema: v.GenericSchema<unknown, T>,
   text: string,

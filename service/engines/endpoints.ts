@@ -19,7 +19,7 @@ export function endpointFor(
   return base_url && model_id ? { ...rest, base_url, model_id } : settings.models[kind]
 }
 
-/** The line of the start that says who writes the replies. It shows neither key nor password. */
+/** The start-up log line that says which model writes the replies. It shows neither key nor password. */
 export function writerNotice(model: Endpoint | undefined): string {
   if (!model) {
     return 'Replies are written by the built-in writer. For a real model set MODEL_BASE_URL, MODEL_KEY and MODEL_ID (see the README).'

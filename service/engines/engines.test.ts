@@ -116,7 +116,7 @@ test('a call ends when its signal aborts or its time is over', async () => {
   await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
 })
 
-test('an endpoint that refuses the question for tokens is asked without it', async () => {
+test('an endpoint that rejects the token usage option is asked again without it', async () => {
   const { models, request } = withStub(async (_address, init) =>
     JSON.parse(init?.body as string).stream_options
       ? new Response('', { status: 400 })
@@ -139,7 +139,7 @@ test('JSON is found inside a fence, asked for again once, and never handed on un
   expect(peer.getRequests()).toHaveLength(2)
 })
 
-test('looking, drawing, speaking and recognising each reach their own model', async () => {
+test('vision, pictures, speech and recognition each reach their own model', async () => {
   const { peer, models, request, calls } = await withPeer()
   peer.onMessage('图里有什么', { content: '一只橘猫' })
   peer.onImage('橘猫', { image: { b64Json: png.toString('base64') } })

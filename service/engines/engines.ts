@@ -22,8 +22,8 @@ export type { Sound, Speech } from './media.ts'
 
 interface WithFallback<T> extends EngineRequest {
   /**
-   * Answers when no model of the kind is configured: the feature's own words, or a local engine. It never covers for
-   * a model that fails, since the user should hear of that.
+   * Used when no model of this kind is configured: the feature's own text, or a local engine. Never used when a
+   * configured model fails, since the user should see that failure.
    */
   fallback?: () => T | Promise<T>
 }
@@ -40,7 +40,7 @@ const notConfigured: Record<EngineKind, string> = {
   recognition: '还没有配置语音识别模型',
 }
 
-/** The one door to models. Whatever goes wrong behind it comes out as a `ModelFailure`. */
+/** The single entry point to all models. Every failure is thrown as a `ModelFailure`. */
 export function engines(service: Service) {
   async function withoutModel<T>(kind: EngineKind, { fallback }: WithFallback<T>): Promise<T> {
     if (!fallback) throw new ModelFailure(notConfigured[kind])

@@ -28,7 +28,7 @@ export function agents(service: Service) {
     return { ...savedAgent(row), unread }
   }
 
-  // `only_starters`: the user has stored no agent here yet, so a device may bring those of an earlier version
+  // `only_starters`: the user has stored no agent yet, so a device may migrate those of an earlier version
   routes.get('/list', (c) => {
     const agents = rows(c.get('account')).map(listed)
     return c.json({ agents, only_starters: agents.every(({ id }) => starterIds.has(id)) })

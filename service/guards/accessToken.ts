@@ -4,7 +4,7 @@ import { secrets } from '../store/secrets.ts'
 
 export interface AccessToken {
   user_id: number
-  /** The login it was made for; it ends with that. */
+  /** The login that it belongs to; the token is invalid once that ends. */
   login: string
   /** Seconds since 1970. */
   exp: number
@@ -14,7 +14,7 @@ const key = ({ store }: Service) => store.use(secrets).of('access-token')
 
 export const signToken = (service: Service, token: AccessToken) => sign({ ...token }, key(service), 'HS256')
 
-/** What a token of this service says, also after its time; undefined for any other text. */
+/** The payload of a token signed by this service, even if expired; undefined for anything else. */
 export async function readToken(service: Service, text: string): Promise<AccessToken | undefined> {
   try {
     return (await verify(text, key(service), { alg: 'HS256', exp: false })) as unknown as AccessToken

@@ -24,8 +24,7 @@ const refreshTime = 7 * DAY_MS
 const cookieOptions = { httpOnly: true, sameSite: 'Strict', path: '/' } as const
 
 /**
- * Finds the account by the login that this service holds for the web view, else by the token in the request; undefined
- * when nobody is logged in.
+ * Finds the account by the web view's login cookie, else by the request's token; undefined when nobody is logged in.
  */
 export function authenticate(service: Service) {
   const { store, now } = service

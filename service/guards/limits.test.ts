@@ -3,7 +3,7 @@ import { guessLimit } from './limits.ts'
 
 const tooMany = { status: 429 }
 
-test('right guesses cost nothing, and buy no further wrong ones', async () => {
+test("right guesses don't count, and don't reset the count of wrong ones", async () => {
   const guesses = guessLimit({ now: () => 0 }, 2)
   await guesses.attempt('mine', () => false)
   for (let count = 0; count < 100; count++) await guesses.attempt('mine', () => true)

@@ -47,7 +47,7 @@ export function guessLimit(service: Pick<Service, 'now'>, tries = 10) {
       ofKey.count(key)
       ofAll.count()
       const result = await check()
-      // Only this try is taken back: else one known code would buy ten more guesses each time
+      // Only this attempt is uncounted: otherwise one known code would allow ten more guesses each time
       if (result) {
         ofKey.takeBack(key)
         ofAll.takeBack()

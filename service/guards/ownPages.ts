@@ -6,8 +6,8 @@ const hostOf = (host: string) => host.replace(/:\d+$/, '').toLowerCase()
 const isNumeric = (host: string) => /^(\d+\.){3}\d+$|^\[[\da-f:.]+\]$/.test(host)
 
 /**
- * Only pages of this service may ask it. Any site could point a name of its own at this machine, so the host has to be
- * a plain address, localhost or the name in the settings; and a browser says which page a request comes from.
+ * Accepts requests only from this service's own pages. Against DNS rebinding, the host must be an IP address, localhost
+ * or the configured name; the browser's headers tell which page sent the request.
  */
 export function ownPages({ settings }: Service) {
   const names = new Set(['localhost', settings.host.toLowerCase()])

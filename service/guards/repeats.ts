@@ -12,7 +12,7 @@ const TOKEN_KEPT_MS = 5 * 60_000
 
 /** A route's handle on the answer that repeats of its request will get. */
 export interface Receipt {
-  /** Called inside the transaction of the write, so that no crash can part the write from its answer. */
+  /** Call it inside the write's transaction, so that a crash can't keep the write and lose its response. */
   write(response: StoredResponse): void
   /** Repeats wait for work that goes on after the route has returned. */
   holdUntil(work: Promise<unknown>): void

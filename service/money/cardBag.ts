@@ -100,7 +100,7 @@ export function cardBag(service: Service) {
   const covers = (account: number, scope: string) =>
     cards.running(account, service.now()).some(({ scopes }) => scopes.split(',').includes(scope))
 
-  /** The card whose end makes the skill chat cost credits again; each end is told once. */
+  /** The card whose expiry makes the skill chat cost credits again; each is reported once. */
   function justExpired(account: number) {
     const card = cards.takeEnded(account, service.now()).at(-1)
     if (!card || covers(account, 'chat')) return

@@ -17,7 +17,7 @@ export interface Hold {
   release(): void
 }
 
-/** No work runs this long: by then the id of its process belongs to another program. */
+/** No work runs this long: by then the process id has been reused by another program. */
 const LONGEST_WORK_MS = 3600_000
 
 /** The open charges whose work runs in this process. */
@@ -25,7 +25,7 @@ const heldHere = (_store: Store) => new Set<number>()
 
 function isAlive(processId: number) {
   try {
-    return process.kill(processId, 0) // Signal 0 only asks
+    return process.kill(processId, 0) // Signal 0 only checks that the process exists
   } catch {
     return false
   }
@@ -71,7 +71,7 @@ export function charges(service: Service) {
     }
   }
 
-  /** A second service may work on the same store, `npm run dev` for one; its charges are left to it. */
+  /** A second service, such as `npm run dev`, may use the same store; its charges are left alone. */
   const isAbandoned = ({ id, process_id, created_at }: OpenCharge) =>
     process_id === process.pid
       ? !held.has(id)
@@ -84,6 +84,6 @@ export function charges(service: Service) {
   return { charge, refund, hold, refundAbandoned }
 }
 
-/** Gives back what was taken for work over which a process died: at the start, and from then on. */
+/** Refunds work that was interrupted by the death of its process: at start-up, then every minute. */
 export const refundAbandonedWork = (service: Service) =>
   scheduler(service).every('refund abandoned work', 60_000, charges(service).refundAbandoned)

@@ -130,7 +130,7 @@ test.each<[string, Route]>([
   expect(state()).toEqual({ balance: 70, delivered: 1 })
 })
 
-test('the price of work over which the process died comes back once; running work keeps its price', async () => {
+test('work interrupted by a crash is refunded once; running work stays charged', async () => {
   const { post, state, restart, service, store } = shop((pay, c) => pay.json(c, bill, () => never))
   void post()
   await vi.waitFor(() => expect(state().balance).toBe(70))

@@ -66,9 +66,9 @@ function orRefusal(transaction: () => Response): Response {
 }
 
 /**
- * Every paid path goes through here. The price is taken first and goes back when the work fails, refuses, or the
- * process dies over it. The transaction that makes a charge final also writes the receipt for the request's
- * `Idempotency-Key`, so that a repeat is never paid or done twice.
+ * Every paid path goes through here. The price is charged first and refunded when the work fails or refuses, or the
+ * process dies. The transaction that makes a charge final also writes the receipt for the request's `Idempotency-Key`,
+ * so that a repeat is never charged or carried out twice.
  */
 export function paidWork(service: Service) {
   const { store } = service

@@ -93,7 +93,7 @@ export function objectStorage({ store, now }: Service) {
   }
 }
 
-/** Makes an object of the first start when it is first asked for; undefined for any other key. */
+/** Generates a seeded object on its first request; undefined for any other key. */
 export type ObjectMaker = (key: string) => Promise<Uint8Array | string | undefined>
 
 /** Takes the place of the object storage while no other address is set: folders among the service's files. */

@@ -55,7 +55,7 @@ export const firstAgents: Agent[] = [
 ]
 
 export function seedAgents({ store, now }: Service, account: number) {
-  // The home screen puts the newest first, and its card should open with a character who has already said something
+  // Dated back: the home screen sorts by newest, and should open with a character who has already said something
   const createdAt = new Date(now() - 7 * DAY_MS).toISOString()
   // The list shows the newest first
   for (const agent of firstAgents.toReversed())

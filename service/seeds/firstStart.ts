@@ -8,8 +8,8 @@ import { seedStoryUploads } from './stories/uploads.ts'
 import { seedVoices } from './voices.ts'
 
 /**
- * What belongs to no single account, such as a catalogue; one line for each feature. A seed runs once in a data folder,
- * also in one that is older than the seed, and is remembered by its name.
+ * Seeds that belong to no single account, such as catalogues; one line for each feature. Each runs once per data
+ * folder, also in an existing one, and is remembered by its name.
  */
 const sharedSeeds: Record<string, (service: Service) => void> = {
   plaza: seedPlaza,

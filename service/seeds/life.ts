@@ -12,7 +12,7 @@ import { DAY_MS } from '../time.ts'
 
 const NAME = '林小满'
 const DAYS = 30
-/** Enough for her to open her diary when she is asked. */
+/** High enough for her to share her diary when asked. */
 const AFFINITY = 108
 const UNREAD_LETTERS = 2
 

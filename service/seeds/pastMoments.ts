@@ -24,7 +24,7 @@ export const covers: Record<string, PictureName> = {
   [AZHOU]: 'sea',
 }
 
-/** Enough for one to show a week of posts and the other a month. */
+/** High enough for one to show a week of posts and the other a month. */
 export const affinities = { [GUYAN]: 26, [AZHOU]: 52 }
 
 /** Who looked at the user's moments, and how many minutes ago. */

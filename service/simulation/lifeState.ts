@@ -43,7 +43,7 @@ export interface Life extends LifeRecord {
   /** Achievement id → ISO time. */
   unlocked: Record<string, string>
   newUnlocks: string[]
-  /** What a sample life had achieved before the user came. It earns the user no badges. */
+  /** What a sample life had achieved when it was seeded. It earns the user no badges. */
   seededUnlocks?: string[]
 }
 

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Database, DatabaseSync } from './sqlite.ts'
 
-/** Each file is carried out once, in the order of the names: 0001-accounts.sql, 0101-chat.sql … */
+/** Each file runs once, in the order of the names: see migrations/README.md. */
 const migrations = import.meta.glob<string>('./migrations/*.sql', {
   query: '?raw',
   import: 'default',

@@ -33,7 +33,7 @@ export function consolation(scene: Scene): string {
   return pick(from.length ? from : again, scene) ?? ''
 }
 
-/** More of it, while the user has little to say; undefined when it has all been said. */
+/** Further support while the user says little; undefined when all lines have been used. */
 export const stayClose = (scene: Scene) => pick(unsaid(again, scene), scene)
 
 const TWO_DAYS = 2 * DAY_MS
@@ -42,7 +42,7 @@ const TWO_DAYS = 2 * DAY_MS
 export const wasInNeed = ({ lines, now }: Scene) =>
   lines.some(({ role, content, at }) => role === 'user' && now - at < TWO_DAYS && interventionFor(content))
 
-/** What a character asks of its own accord after that. */
+/** The character's unprompted check-in afterwards. */
 export const checkIn = (scene: Scene) => {
   const from = unsaid(later, scene)
   return pick(from.length ? from : later, scene) ?? ''

@@ -46,7 +46,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
   }
 
   async function checkFollowup() {
-    if (isChecking || !chat.slug || chat.isNobody.value || isBlocked(chat.slug)) return
+    if (isChecking || !chat.slug || chat.isUnknownCharacter.value || isBlocked(chat.slug)) return
     isChecking = true
     try {
       const answer = await apiClient.getFollowup<{ fired?: boolean } | null>(chat.slug)

@@ -65,7 +65,8 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     const id = chosenVoiceId(character.agentId)
     if (id) selectedKey.value ||= rows.value.some(({ key }) => key === id) ? id : presetKey(id)
 
-    const catalogue = await studioClient.catalogue().catch(() => undefined) // Without the catalogue, the user's own voices are enough
+    // Without the catalogue, the user's own voices are enough
+    const catalogue = await studioClient.catalogue().catch(() => undefined)
     for (const row of catalogue?.preset.map(presetRow) ?? []) {
       const isListed = rows.value.some(({ key }) => key === row.key)
       if (/^[^a-z]/i.test(row.name) && !isListed) rows.value = [...rows.value, row]

@@ -85,7 +85,8 @@ export function useTrial(lists: PlazaList, voice: TrialVoice) {
       greeting.isAsking = false
       if (greeting.text) {
         lists.changeRole(role.id, { greeting: greeting.text })
-        apiClient.plazaGreetingUpdate({ id: role.id, greeting: greeting.text }).catch(() => {}) // If saving fails, the next visitor tries again
+        // If saving fails, the next visitor tries again
+        apiClient.plazaGreetingUpdate({ id: role.id, greeting: greeting.text }).catch(() => {})
       }
     }
     return greeting.text || trialGreetingFallback(role)

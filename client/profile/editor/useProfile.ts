@@ -68,7 +68,8 @@ export function useProfile() {
     const { name, gender, avatar, bio, age, birthday } = known
     try {
       await profileClient.save({ name, gender, avatar, bio, age, birthday })
-      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {}) // If this fails, the next save updates the mirror
+      // If this fails, the next save updates the mirror
+      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {})
       tellOtherScreens(known)
       showToast('已保存', 'success')
     } catch {

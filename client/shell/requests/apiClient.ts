@@ -6,7 +6,9 @@ import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
 /** Imports create characters, so they are never repeated automatically. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
 
-/** The requests of the service by name. What a reply holds is for the caller to check: `apiClient.getMeta<SkillMeta>(slug)`. */
+/**
+ * The service's requests by name. The caller names, and must check, the reply's type: `apiClient.getMeta<Skill>(slug)`.
+ */
 export const apiClient = {
   health: json(() => ['GET', '/api/health']),
   listSkills: json(() => ['GET', '/api/skills']),

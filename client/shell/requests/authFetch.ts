@@ -112,7 +112,8 @@ export async function authFetch(
     } catch (failure) {
       if (init.signal?.aborted) throw failure
       const isLate = controller.signal.aborted
-      if (isLate) noteRead(url, init, true) // The global guard sees a timeout as an abort by the caller, so the failure is recorded here
+      // The global guard sees a timeout as an abort by the caller, so the failure is recorded here
+      if (isLate) noteRead(url, init, true)
       if (isLast) {
         say(isLate ? '请求超时，请检查网络' : '请求失败，请稍后重试', 'error')
         throw failure

@@ -151,7 +151,8 @@ async function deleteAgent(id: string): Promise<AgentReply> {
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))
-    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id) // Its favourite would open a chat that no longer exists
+    // Its favourite would open a chat that no longer exists
+    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id)
     const legacy = deviceStorage.json(legacyKey)
     if (Array.isArray(legacy))
       deviceStorage.setJson(

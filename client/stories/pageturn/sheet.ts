@@ -40,7 +40,7 @@ export abstract class BaseSheet implements TurningSheet {
     this.shading = shading
     this.root = makeElement(document, 'grabfold-sheet', {
       zIndex: '3',
-      // The bands change their size in every frame; the layout that follows ends here
+      // The bands resize on every frame; containment keeps that from laying out the page
       contain: 'size layout',
       pointerEvents: 'none',
       display: 'none',

@@ -26,7 +26,7 @@ function requestStory({ id, source, kind }: ShelfBook) {
   return isRoom ? storyClient.startRoom(id) : storyClient.create({ preset_id: id })
 }
 
-/** The book that was taken off a shelf: shown in the 3D frame or as the preview, and taken home. */
+/** The book taken off a shelf: showing it in the 3D frame or the preview, and adding it to the user's stories. */
 export function useOpenBook(flight: { origin: Ref<Box | undefined>; removeFlyingBook(): void }) {
   const router = useRouter()
   const openItem = shallowRef<ShelfBook>()

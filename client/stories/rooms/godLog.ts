@@ -1,4 +1,4 @@
-// The last events of possession rooms, kept on the window for reports of trouble.
+// The last events of possession rooms, kept on the window for diagnostics.
 import type { GodState, StoryTurnRequest } from '../../../contract/story.ts'
 import { formatTime } from '../../kit/time.ts'
 

@@ -42,7 +42,7 @@ export function useRoom(
   /** The room's score while the player may act. */
   const idleGod = () => (state.isBusy ? undefined : state.story?.god)
 
-  // Lines belong to the body they were written for, however the player leaves it
+  // Pending lines belong to the possessed character, so they are dropped whenever the possession ends
   watch(
     () => state.possessed,
     () => (pending.lines = []),

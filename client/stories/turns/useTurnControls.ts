@@ -61,7 +61,7 @@ export function useTurnControls(
       patchStory((await storyClient.undo(id)) ?? {}, id)
       scrollToEnd()
     } catch (failure) {
-      // A refusal changes nothing and isn't told; a service that broke down is
+      // A refusal changes nothing and is silent; a server or network error is reported
       if (!(failure instanceof Refusal) || (failure.status ?? 0) >= 500) showToast('回退失败', 'error')
     } finally {
       isGoingBack = false

@@ -148,8 +148,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
   }
 
   /**
-   * The screen may show what the service doesn't hold: props spent in a turn that failed, or the end of a chapter that a
-   * rewrite took back. The transcript is taken only where it lost an answer; else the player's echo stays.
+   * Reloads the story, since the screen may differ from the service: props spent in a failed turn, or a chapter end
+   * undone by a rewrite. The transcript is replaced only when an answer was lost; otherwise the player's echo stays.
    */
   async function readAgain(id: string, withTurns: boolean, signal: AbortSignal) {
     const story = await storyClient.read(id).catch(() => undefined) // The screen keeps what it has

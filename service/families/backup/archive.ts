@@ -40,7 +40,7 @@ const Part = v.union([
   v.object({ table: v.string(), columns: v.array(v.string()), rows: v.array(v.array(Cell)) }),
   v.object({ file: v.string(), base64: v.string() }),
   v.object({ localstorage: v.record(v.string(), v.string()) }),
-  // The digest of all other parts shows damage. It proves nothing: whoever edits a file can drop or redo it
+  // The digest detects damage, not tampering: anyone who edits the file can drop or recompute it
   v.object({ end: v.literal(true), digest: v.optional(v.string()) }),
 ])
 
@@ -118,7 +118,7 @@ function* partsByLine(lines: Buffer) {
 function openArchive(document: Buffer) {
   const afterHead = document.indexOf(NEWLINE) + 1
   const firstLine = parsed(`${document.toString('utf8', 0, afterHead)}]}`)
-  // A file that an editor has laid out anew is read in one piece
+  // A file that an editor has reformatted is parsed in one piece
   const head = firstLine ?? parsed(new TextDecoder().decode(document))
   if (!v.is(Head, head)) throw new Refusal(422, '不是有效的备份文件')
   if (head.version > VERSION) throw new Refusal(422, '这份备份来自更新的版本，请先更新应用')

@@ -25,7 +25,7 @@ const Encryption = v.object({ enabled: v.literal(true) })
 const CODE_SHOWN_MS = 10 * 60_000
 const TOO_SHORT = '备份密码至少6位'
 const WRONG_SECRET = '备份密码或恢复码不正确'
-/** Also keeps the answer out of the store's record of repeats. */
+/** `no-store` also keeps the response out of the stored idempotent responses. */
 const secretAnswer = { 'cache-control': 'no-store' }
 
 /** Not status 401, which would end the login. */

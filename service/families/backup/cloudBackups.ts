@@ -13,7 +13,10 @@ import { openStanding, restoreRoleFiles, writeStanding } from './standingFile.ts
 
 /** Day, moment and origin of a backup. */
 const KEY = /^\d{8}-\d{15}-[\da-f]+$/
-/** Beside a device's newest backup lies the account's standing, under the backup's name with this ending. */
+/**
+ * The account's standing (see store/archive/standing/standingRules.ts) is stored beside a device's newest backup, under
+ * its name plus this suffix.
+ */
 const STANDING = '.standing'
 
 /** A file never changes under its id, so all backups of the account share one copy of it. */
@@ -78,7 +81,7 @@ export async function restoreBackup(
     return bytes
   }
 
-  // Whichever date was chosen, the standing is the newest that each other device has saved
+  // Whichever backup was chosen, use the newest standing that each other device has saved
   const own = originOf(service.store, account) + STANDING
   const standings = []
   for (const file of (await cloud.names()).sort().reverse()) {
@@ -86,7 +89,7 @@ export async function restoreBackup(
     const packed = await unsealed(key, file, await cloud.read(file))
     if (packed) standings.push(openStanding(await unpacked(packed)))
     else if (file === name + STANDING) throw damagedBackup()
-    // An older backup is the way out of a damaged newer one, and must not fail with it
+    // An older backup must stay restorable when a newer one is damaged
     else console.error(`The balances in the backup ${file} are damaged and were not restored`)
   }
 

@@ -8,7 +8,9 @@ const SLICE_BYTES = 4 * 1024 * 1024
 /** What encryption adds to the size of the content. */
 export const SEAL_BYTES = NONCE_BYTES + TAG_BYTES
 
-/** AES-256-GCM, as nonce, ciphertext and tag. `label` says what the content is, so that no file passes for another. */
+/**
+ * AES-256-GCM, as nonce, ciphertext and tag. `label` names the content, so that one file can't be swapped for another.
+ */
 export async function* sealed(key: Buffer, label: string, content: AsyncIterable<Buffer> | Buffer[]) {
   const nonce = randomBytes(NONCE_BYTES)
   const cipher = createCipheriv('aes-256-gcm', key, nonce).setAAD(Buffer.from(label))

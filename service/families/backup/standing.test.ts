@@ -56,7 +56,7 @@ function devices() {
 
 type Device = ReturnType<ReturnType<typeof devices>['device']>
 
-// Each story starts with a device A that has bought 1000 credits on top of its 500, and has backed up
+// Each case starts with a device A that has bought 1000 credits on top of its 500, and has backed up
 test.each([
   ['a new device gets the balance in place of its starter gift', 'B restore', { B: 1500 }],
   ['what was bought and spent there meanwhile counts', 'B buy 60, B spend 25, B restore', { B: 1535 }],

@@ -30,7 +30,7 @@ export async function* writeStanding(service: Service, account: number) {
     .use(plazaRoles)
     .publishedBy(account)
     .flatMap((role) => published.namesIn(roleFolder(role)).map((name) => ({ role, name })))
-  // Head and rows are read in the same instant: a card bought between the two would arrive without its price
+  // Head and rows are read from one snapshot: otherwise a card bought in between would be restored without its charge
   const head = standingHead(store, account, now())
   const parts = readStandingRows(store, account)
   let part = await parts.next()
@@ -66,7 +66,9 @@ function* linesIn<Line>(lines: Buffer) {
   for (const text of linesOfBytes(lines)) yield JSON.parse(text) as Line
 }
 
-/** Gives the account's roles the pictures and sounds that they lack here. A role's id may be somebody else's by now. */
+/**
+ * Restores the missing pictures and sounds of the account's roles. A role's id may belong to another account by now.
+ */
 export async function restoreRoleFiles(
   service: Service,
   account: number,

@@ -64,7 +64,7 @@ function badgesOfAccount(service: Service, account: number): Achievement[] {
   })
 }
 
-/** The achievements of the characters' lives, each once: collected with any character, and as far as the furthest. */
+/** The achievements of all the characters' lives, merged: unlocked if any character has it, with the best progress. */
 function badgesOfLives(service: Service, account: number): Achievement[] {
   const keeper = lifeKeeper(service)
   const ofAllLives = service.store

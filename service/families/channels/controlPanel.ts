@@ -52,7 +52,7 @@ export function controlPanel(service: Service) {
     const role = named && people.byId(named.id)
     if (!role) return `没有这个角色。回序号或名字，或发「${panelCommands.exit}」。`
     visit.listed = undefined
-    // On QQ the voice switch belongs to the character: the next one isn't spoken, and charged, unasked
+    // On QQ the voice setting is per character, so that the next one isn't spoken, and charged for, without being asked
     const voice = channel.kind === 'qq' && role.id !== channel.character_id ? null : channel.speaks
     records.change(channel.id, { character_id: role.id, speaks: voice })
     return menu(channel, `已切换到「${role.name}」`)

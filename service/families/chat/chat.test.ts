@@ -89,7 +89,7 @@ test('a turn that a stopped service left open is answered when someone looks', a
   await vi.waitFor(async () => expect((await history()).at(-1)?.role).toBe('assistant'))
 })
 
-test('words that nobody waits with for an answer stay when the model fails, and cost nothing', async () => {
+test('when the model fails and no request is waiting, the message stays and costs nothing', async () => {
   const conversation = talk()
   const { store, service, skill, read, history, balance } = conversation
   useModel(conversation)
@@ -141,7 +141,7 @@ test('a deleted message is gone from the history and from the memory of the char
   expect((await send('我叫啥？')).reply).not.toContain('阿宁')
 })
 
-test('who takes a message back before it is answered gets no answer and pays nothing', async () => {
+test('a message recalled before its answer gets no answer and costs nothing', async () => {
   const { send, read, history, balance } = talk({ REPLY_PACE: '0.4' })
   const reply = send('发错了')
   await vi.waitFor(async () => expect(await history()).toHaveLength(1))
@@ -188,7 +188,7 @@ test('a conversation can be searched, corrected, taken away and cleared', async 
   expect(await history()).toEqual([])
 })
 
-test('who speaks of hurting themselves gets help, also without credits', async () => {
+test('a user who mentions self-harm gets help, also without credits', async () => {
   const { send, balance } = talk({}, 0)
   const reply = await send('我不想活了')
   expect(reply).toMatchObject({ type: 'safety_intervention', safety: { level: 'high', hotline: true } })

@@ -75,7 +75,7 @@ export function chat(service: Service) {
 
   const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
-  /** The character of the path. Other families have paths beside these, so each route asks by itself. */
+  /** Loads the character named in the path. Applied per route, since other families share this prefix. */
   const its = createMiddleware<AuthEnv>(async (c, next) => {
     const character = records.findCharacter(c.get('account'), c.req.param('slug') ?? '')
     if (!character) return c.json({ success: false, error: '没有这个角色' }, 404)
@@ -87,7 +87,7 @@ export function chat(service: Service) {
     const character = c.get('character')
     const { limit, before } = c.req.query()
     const count = Math.min(Math.max(Math.floor(Number(limit)) || PAGE, 1), LARGEST_PAGE)
-    // The private chat has its own copy of the conversation, and takes all it gets here for the agent's words
+    // The private chat keeps its own history and treats everything returned here as the agent's messages
     if (character.kind === 'agent') return c.json(history.pushed(character.id, count).map(messageOf))
     const rows = before
       ? history.before(character.id, atOf(before) ?? 0, count)
@@ -151,7 +151,7 @@ export function chat(service: Service) {
     return c.json(body.q ? history.search(c.get('character').id, body.q, FOUND).map(messageOf) : [])
   })
 
-  /** What lies before the page that a plain history answer holds. */
+  /** The messages older than the page that the plain history request returns. */
   routes.get('/:slug/archived', its, (c) => {
     const { id } = c.get('character')
     const recent = history.latest(id, PAGE)[0]

@@ -49,7 +49,7 @@ export interface UserTurn {
 export interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' | 'fallback'> {
   /** The user's message stays in the conversation when the reply fails. */
   keepsMessage?: boolean
-  /** Gets the reply piece by piece, unless another request has begun it. */
+  /** Receives the reply piece by piece, unless another request has already started it. */
   onPiece?: (piece: string) => void
   /** What the character sees in place of the stored lines. */
   lines?: (stored: Line[]) => Line[]
@@ -118,7 +118,7 @@ export function conversations(service: Service) {
     }
   }
 
-  /** The conversation as the character sees it when it answers this turn: later words of the user come in their own turn. */
+  /** The conversation that the character sees for this turn; later user messages are left to their own turns. */
   function linesFor(character: StoredCharacter, turn: Turn): Line[] {
     const rows = history.latest(character.id, LOOK_BACK)
     const others = rows.filter(({ at, role }) => at < turn.at || (role === 'assistant' && at !== turn.at))
@@ -185,7 +185,7 @@ export function conversations(service: Service) {
     })
   }
 
-  /** The user gets the credits back, and the message to send it again; `isAwaited`: somebody is there to take it. */
+  /** Refunds the turn. With `isAwaited` a request is waiting, so the message is removed too and can be sent again. */
   function takeBack(character: StoredCharacter, turn: Turn, isAwaited = true) {
     store.transaction(() => {
       if (!sent.find(character.id, turn.client_msg_id)) return
@@ -233,7 +233,7 @@ export function conversations(service: Service) {
     }
   }
 
-  /** One reply after another for each character, each written once however many ask for it. */
+  /** Writes one reply at a time for each character, and each only once however many requests ask for it. */
   function answer(character: number, id: string, options: AnswerOptions = {}): Promise<SkillSendReply> {
     const writing = open.get(character) ?? { text: '', replies: new Map(), last: Promise.resolve() }
     open.set(character, writing)
@@ -283,7 +283,7 @@ export function conversations(service: Service) {
       for (const turn of sent.open(character.id))
         if (at === undefined || turn.at === at) takeBack(character, turn)
     },
-    /** What is written so far of the replies that the character owes; undefined when it owes none. */
+    /** The text written so far for the character's open turns; undefined when there are none. */
     pending(character: number): string | undefined {
       const owed = sent.open(character)
       // Resumes replies that a restart interrupted

@@ -11,7 +11,7 @@ import type { Scene } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from './conversations.ts'
 
-/** A character waits at least this long before it adds something unasked, and after a while leaves it to a greeting. */
+/** The earliest time for an unprompted follow-up. After `quietTime` a greeting is sent instead. */
 const followUpAfter = 12 * MINUTE_MS
 const followUpSpread = 40 * MINUTE_MS
 const quietTime = 6 * HOUR_MS

@@ -58,7 +58,7 @@ export function starWallet(service: Service) {
     const account = c.get('account')
     const { agent_id, kind, amount_coin, note, count } = await checkedBody(c, Send)
     checkAmount(amount_coin)
-    // Groups live on the device, so a group's id says nothing here
+    // Groups are stored on the device, so a group's id can't be looked up here
     const receiver = kind === 'group_redpacket' ? undefined : give.receiver(account, agent_id)
     const what = receiver
       ? `给${receiver.name}的${kind === 'transfer' ? '转账' : '红包'}`

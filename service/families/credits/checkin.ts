@@ -27,7 +27,7 @@ function dailyCheckin(service: Service) {
   function statusOn(today: string, account: number): CheckinStatus {
     const last = days.latest(account, today)
     const gap = last ? daysFrom(last.day, today) : Infinity
-    // A broken streak blocks the check-in, so whoever can't pay for the repair begins anew
+    // A broken streak blocks the check-in, so a user who can't pay for the repair starts a new streak
     const isBroken = gap === 2 && pay.balance(account) >= REPAIR_COST
     return {
       checked_in_today: gap === 0,

@@ -18,7 +18,7 @@ const Redemption = v.object({
   code: v.pipe(v.string(), v.trim(), v.toUpperCase(), v.nonEmpty(), v.maxLength(64)),
 })
 
-/** The ways to come by credits, under /api/afdian/ and /api/pay/. */
+/** The routes for getting credits, under /api/afdian/ and /api/pay/. */
 export function credits(service: Service) {
   const { store, now } = service
   const codes = store.use(redeemCodes)
@@ -31,7 +31,7 @@ export function credits(service: Service) {
 
   routes.get('/afdian/credits-log', loggedIn, (c) => {
     const lines = store.use(balances).ledger(c.get('account'), OLDER_LOG_LINES)
-    // Readers count every line of the type "checkin" as income, which a repair is not
+    // Clients count every "checkin" line as income, which a repair is not
     const log = lines.map(({ category, desc, amount, ts }) => ({
       type: amount > 0 ? category : 'spend',
       description: desc,

@@ -12,7 +12,7 @@ import type { ProactiveRequest } from './requests.ts'
 import { openRoom, unasked } from './room.ts'
 import { byEagerness } from './speakers.ts'
 
-/** Nobody asked for these lines, so they are free, and so their number has a limit. */
+/** These lines are unprompted and therefore free, so their number is limited. */
 const MOST_A_DAY = 200
 const SHORTEST_PAUSE_MS = 10_000
 const MODEL_MS = 25_000

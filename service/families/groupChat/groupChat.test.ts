@@ -58,7 +58,7 @@ test.each([
   expect(balance()).toBe(100 - 2 * speakers.length)
 })
 
-test('credits that run out end the round with a word, and the next request is refused', async () => {
+test('running out of credits ends the round with a notice, and the next request is refused', async () => {
   const { send, post, balance } = group(5)
   const { speakers, events } = await send()
   expect(speakers).toHaveLength(2)

@@ -42,7 +42,7 @@ export function groupReplies(service: Service) {
     if (occasion.kind === 'message') room.add({ type: 'user', text: message })
     if (occasion.kind === 'join') room.add({ type: 'system', text: message })
 
-    // A user in distress is answered even without credits, and by one voice
+    // A user in distress is answered even without credits, by a single member
     const intervention = occasion.kind === 'message' ? interventionFor(message) : undefined
     const billOf = (name: string) => ({
       ...chatTurnBill(service, account, { kind: 'group', name }),
@@ -58,7 +58,7 @@ export function groupReplies(service: Service) {
     const rounds = body.aiDialogueEnabled && !intervention ? body.aiDialogueRounds : 0
     let lastSpeaker = 0
 
-    /** With the first answer the user's message counts as said, and every member has heard it. */
+    /** With the first answer the user's message is counted and added to every member's memory. */
     function noteMessage() {
       if (lastSpeaker || occasion.kind !== 'message') return
       store.use(usage).count(account, 'group_chat', now())

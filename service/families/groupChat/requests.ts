@@ -5,7 +5,7 @@ import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
 const Id = v.pipe(v.union([v.string(), v.number()]), v.transform(String), v.maxLength(200))
 const Text = v.optional(v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE)), '')
 
-/** Of a member's card only the id counts: persona and memory are read from the stored agent. */
+/** Only a member's id and talkativeness are read: persona and memory come from the stored agent. */
 const Members = v.pipe(
   v.array(v.object({ id: Id, talkativeness: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(1))) })),
   v.maxLength(500),

@@ -18,7 +18,7 @@ const Description = v.object({
   description: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(2000)), ''),
 })
 
-/** A picture's name is its id with the ending of its kind. */
+/** A picture's file name is its id plus the extension of its type. */
 const idIn = (filename: string) => /^([\w-]+)\.(png|jpe?g|webp|gif)$/i.exec(filename)?.[1]
 
 /** Pictures of characters, each character named by a skill's slug or an agent's id. */

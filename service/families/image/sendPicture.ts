@@ -6,11 +6,11 @@ interface Picture {
   type: string
 }
 
-/** For what isn't stored: a failure, unless the client only asked whether it is. */
+/** For a missing picture: an error, or 304 when the client only checks whether it exists. */
 export const sendAbsent = (c: Context, error: string) =>
   c.req.header('if-none-match') === ABSENT_TAG ? c.body(null, 304) : c.json({ success: false, error }, 404)
 
-/** A stored picture. Its name says which one it is, so that the client needs it once only. */
+/** Sends a stored picture. Its name identifies the content, so the client can cache it. */
 export function sendPicture(c: Context, picture: Picture | undefined, name: string) {
   if (!picture) return sendAbsent(c, '没有这张图片')
   const tag = `"${name}"`

@@ -86,7 +86,7 @@ export function chatImport(service: Service) {
         created_at: timeOf(conversation.createdAt),
       }),
     )
-    c.header('cache-control', 'no-store') // The job doesn't outlive the process, so neither may this answer
+    c.header('cache-control', 'no-store') // Not stored for repeats: the job doesn't survive a restart
     return c.json({ job_id: openJob(c.get('account'), conversations), conversations: listed })
   })
 

@@ -11,7 +11,7 @@ const sidedLine = /^(?:\d{1,3}[.、)])?[-* ]{0,4}([左右])[边侧]?(?:\*\*)?[:�
 
 const clock = /\d{1,2}[:：]\d{2}/
 /** Time stamps and the labels of the input bar. */
-const furniture =
+const interfaceText =
   /^((昨天|今天|星期.|周.|[\d年月日/-]{3,11})? ?([上下中]午|晚上|凌晨)? ?\d{1,2}[:：]\d{2}|发送|按住 ?说话|[<>+×…·.]{1,3})$/
 const STATUS_BAR = 60
 const TITLE_BAR = 150
@@ -71,9 +71,9 @@ export function sidedLines(boxes: TextBox[]): string {
       const lean = leanOf(bubble)
       const isNotice = Math.abs(lean) < 20 && right - left < READ_WIDTH / 2
       if (isNotice) return momentOf(text) ? text : []
-      // A bubble of full width hardly leans: it is on the left if it begins where the left ones do
+      // A full-width bubble is nearly centred: it counts as left if it starts where the left bubbles do
       const isRight = Math.abs(lean) < CLEAR_LEAN && leftEdge ? left - leftEdge > 6 : lean > 0
-      return furniture.test(text) ? [] : `${isRight ? '右' : '左'}：${text}`
+      return interfaceText.test(text) ? [] : `${isRight ? '右' : '左'}：${text}`
     })
     .join('\n')
 }

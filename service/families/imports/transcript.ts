@@ -30,7 +30,7 @@ export interface Said {
   at?: number
 }
 
-/** The person goes by their name if the file knows it, else is the one who says most beside the user. */
+/** The character is the speaker with the given name, else the most active speaker other than the user. */
 function sidesOf(messages: Message[], name: string) {
   const counts = new Map<string, number>()
   for (const { speaker } of messages) counts.set(speaker, (counts.get(speaker) ?? 0) + 1)
@@ -43,7 +43,7 @@ function sidesOf(messages: Message[], name: string) {
   return { them, user: counts.has(SELF) ? SELF : others.find((speaker) => speaker !== them) }
 }
 
-/** What the two said, and the lines that are nobody's. Each file may call them by other names. */
+/** What the two said, plus the lines without a speaker. Their names may differ from file to file. */
 export async function readTranscript(text: string, name: string) {
   const said: Said[] = []
   const prose: string[] = []

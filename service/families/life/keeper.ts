@@ -120,7 +120,7 @@ export function lifeKeeper(service: Service) {
       money.balance(account) < dailyPrices.life
     return {
       ...told,
-      // The record has no member for the reason of a pause, and a resume that can't be paid would look broken
+      // The record has no field for the reason of a pause, and without one an unpaid resume would look broken
       ...(lacksCredits && { _offline_narrative: '积分不足，生活已暂停，充值后可以继续。' }),
       // The stored assets are the savings; the total that is shown includes the purse
       wallet: { ...life.wallet, assets: life.wallet.assets + life.wallet.balance },
@@ -233,7 +233,7 @@ export function lifeKeeper(service: Service) {
     /** The diary opens above a minimum affinity; below it the character declines. */
     askDiary: (account: number, character: string) =>
       change(account, character, (life) => {
-        // Asked for every time a message speaks of diaries; the character's own reply is enough then
+        // Requested whenever a message mentions diaries; once unlocked, the character's ordinary reply is enough
         if (life.diaryUnlocked) return { life, result: { msg: '', unlocked: false } }
         if (bond.of(account, character).affinity < DIARY_AFFINITY) {
           return { life, result: { msg: '日记啊……再熟一点，我就给你看。', unlocked: false } }

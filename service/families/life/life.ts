@@ -12,7 +12,7 @@ import { lifeAsText } from './lifeAsText.ts'
 import { mergedProfile } from './profile.ts'
 import { scheduleLifeWording } from './wording.ts'
 
-/** The client copies a profile from records of all kinds, so a member may have any form; two are taken as texts. */
+/** The client copies the profile from all kinds of records, so a field may have any type; two are read as strings. */
 const Text = v.fallback(v.optional(v.string()), undefined)
 const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })

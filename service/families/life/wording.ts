@@ -46,8 +46,8 @@ const Day = v.object({
 })
 
 /**
- * The rules simulate a day inside a transaction, where no model can be awaited. These jobs have the model word the
- * result afterwards. When it fails, the rules' own wording stays.
+ * Days are simulated inside a transaction, where a model can't be awaited. These jobs have the model rewrite the result
+ * afterwards; if it fails, the built-in wording stays.
  */
 export function scheduleLifeWording(service: Service) {
   const { store } = service
@@ -90,7 +90,7 @@ export function scheduleLifeWording(service: Service) {
     return (current: Life) => (wording ? withDayWording(current, day, wording) : current)
   }
 
-  /** The first day is lived only now, since its events name the places and people of the world. */
+  /** The first day is simulated only now, since its events name the world's places and people. */
   async function wordWorld(draft: LifeDraft, life: Life, signal: AbortSignal) {
     const world = await ask(World, draft, life, { purpose: 'life-world', prompt: worldPrompt(life), signal })
     const day = life.startedOn

@@ -23,7 +23,9 @@ import { momentWording } from './wording.ts'
 
 export const PICTURE_PURPOSE = 'moment'
 
-/** Nobody answers in the same instant. With a model's own time this stays within the 6 s after which the client looks. */
+/**
+ * The pause before a reaction. With the model's own time it must stay within the 6 s after which the client reloads.
+ */
 const READING_MS = 1200
 /** From this affinity on, some posts are for the user alone. */
 const CONFIDING = 50
@@ -56,7 +58,7 @@ export function momentActivity(service: Service) {
     if (!switches.of(id).cover) switches.change(id, { cover: address })
   }
 
-  /** The official character keeps to the user: it and the others don't see each other's posts. */
+  /** The official character and the others don't see each other's posts. */
   function tellOthers(author: StoredCharacter, post: number, random: () => number) {
     for (const other of author.isOfficial ? [] : records.list(author.account))
       if (other.id !== author.id && !other.isOfficial && plans.isRunning(other) && random() < 0.6)
@@ -137,13 +139,13 @@ export function momentActivity(service: Service) {
       const save = character && (await steps[task.kind](task, character, random))
       store.transaction(() => tasks.close(task.id) && save?.())
     } catch (failure) {
-      // Tried again at every tick, it would call the model without end
+      // Otherwise it would be retried, and the model called, on every tick
       tasks.close(task.id)
       throw failure
     }
   }
 
-  /** Posts whose picture the vision model is still describing: a comment now would be written blind. */
+  /** Posts whose picture the vision model is still describing; comments wait for the description. */
   const unseen = new Set<number | null>()
   const underWay = new Map<string, Promise<void>>()
 

@@ -86,7 +86,7 @@ export function momentPlans(service: Service) {
       else beginDay(character)
       return !isRunning(character)
     },
-    /** The keys of the characters that are charged for, or will be again after a top-up. */
+    /** The keys of the characters that are being charged, or will be again after a top-up. */
     running: (account: number) =>
       records
         .list(account)

@@ -5,7 +5,7 @@ import { characters, type StoredCharacter } from '../../store/characters/charact
 import { type CommentRow, type FullPost, momentPosts } from '../../store/life/momentPosts.ts'
 import { localDay } from '../../store/localTime.ts'
 import { reply } from '../../writer/builtIn/builtIn.ts'
-import { talkerOf } from '../../writer/builtIn/whoTalks.ts'
+import { talkerOf } from '../../writer/builtIn/talker.ts'
 import { consolation } from '../../writer/consolation.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Scene } from '../../writer/scene.ts'
@@ -15,7 +15,7 @@ import { lifeKeeper } from '../life/keeper.ts'
 import { onOthers, onPictures, snapshots } from './phrases.ts'
 
 const LONGEST = 300
-/** A topic isn't told again while it is among this many of the character's posts, unless none is left. */
+/** A topic isn't repeated within this many of the character's posts, unless no other is left. */
 const REMEMBERED = 60
 
 const writingRules = '你在写朋友圈里的文字。只输出正文，不加引号、署名、动作描写、图片或任何标记。'
@@ -29,7 +29,7 @@ const plain = (text: string) =>
     .filter(Boolean)
     .reduce((joined, line) => (/[\p{L}\p{N}]$/u.test(joined) ? `${joined} ${line}` : joined + line), '')
 
-/** Rules decide what is told; the model words it. Without a model, or when it fails, the plain wording stands. */
+/** Rules pick the topic and the model writes the text. Without a model, or when it fails, the built-in text is used. */
 export function momentWording(service: Service) {
   const { store, now } = service
   const posts = store.use(momentPosts)

@@ -99,10 +99,7 @@ export function music(service: Service) {
     c.json({ code: 200, ...(await songsFor(c.get('account'), { ...checkedQuery(c, List), q: '' })) }),
   )
 
-  /**
-   * The player is sent on to the audio, with its `Range` header. So the service itself never opens an address that a
-   * stranger has entered into a catalogue, and keeps no copy.
-   */
+  /** Redirects the player to the audio, so the service never opens an untrusted catalogue address and keeps no copy. */
   routes.get('/play', async (c) => {
     const { platform, id, mid, title } = checkedQuery(c, Play)
     const audio = (id || mid) && (await audioOf(c.get('account'), platform, id || mid, title))

@@ -9,7 +9,7 @@ import type { Service } from '../../service.ts'
 import { HOUR_MS } from '../../time.ts'
 import { LONGEST_GREETING } from './publishing.ts'
 
-/** The line is free, so their number is limited. */
+/** Opening lines are free, so their number is limited. */
 const LINES_AN_HOUR = 60
 
 const Text = v.optional(v.string(), '')

@@ -45,7 +45,7 @@ reason：不通过或转人工的原因，30 字以内`
 /** The model's verdict, else the word lists'. When the model fails, a person has to look. */
 export async function reviewRole(service: Service, account: number, text: string): Promise<Review> {
   const byWords = reviewByWords(text)
-  // An account can name a model of its own, which must not be able to wave these through
+  // An account can configure its own model, which must not be able to override the word lists
   if (byWords.status !== 'approved') return byWords
   const verdict = await engines(service)
     .json(Verdict, {

@@ -8,7 +8,7 @@ import { speaker } from '../voice/speaker.ts'
 
 const PORTRAIT_SIZE = 720
 
-/** The files of the roles that a first start finds. Each is made when it is first asked for, so the start needn't wait. */
+/** The files of the seeded roles. Each is generated on first request, so that start-up doesn't wait for them. */
 export function seededObjects(service: Service): ObjectMaker {
   return async (key) => {
     const [, id = '', name] = /^agent-plaza\/([\w-]+)\/([\w.]+)$/.exec(key) ?? []

@@ -27,7 +27,7 @@ export function earlierLines(history: HistoryLine[], stored: Line[], now: number
         line.role === role && line.at <= at && (content ? line.content.includes(content) : !line.content),
     )
     at = known?.at ?? at
-    // The same line also knows its pictures and stickers
+    // The stored line also carries its pictures and stickers
     return known?.content === content ? known : { role, content, at }
   })
   return [...linesBefore(history, stored), ...timed.reverse()]

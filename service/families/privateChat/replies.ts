@@ -146,7 +146,7 @@ export function privateReplies(service: Service) {
         for await (const content of writer.reply(character.account, scene, options))
           send({ type: 'content', content })
       } catch (failure) {
-        if (!signal.aborted) trial?.giveBack() // A reader who leaves early has had the line
+        if (!signal.aborted) trial?.giveBack() // The trial line still counts when the client disconnects early
         throw failure
       }
       send({ type: 'done' })

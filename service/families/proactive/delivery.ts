@@ -74,7 +74,7 @@ export function scheduleDeliveries(service: Service) {
     }
   }
 
-  /** Of the times that a weekly task has missed, only one of the last day is made up for. */
+  /** Of a weekly task's missed times, only one from the last day is still sent. */
   function planWeeklyTasks() {
     for (const { id, character_id, days, time, content, reason, next_at } of planned.weeklyDue(now())) {
       const due_at = nextTime(Math.max(next_at, now() - TASK_DELAY + 1), time, days)

@@ -11,7 +11,7 @@ const ByEmail = v.object({ email: Email })
 
 export function codes(service: Service) {
   const known = service.store.use(sentCodes)
-  // The store limits the codes of each number; this stops whoever walks through many numbers
+  // The store limits codes per number; this stops someone who tries many numbers
   const allTargets = rateLimit(service, service.settings.codesPerHour, 3600_000)
 
   function send(c: Context, target: string) {

@@ -48,8 +48,8 @@ export function login(service: Service, guesses: GuessLimit) {
       const { username, password, remember_me } = await readEntries(c, PasswordLogin)
       const account = people.byPhone(username)
       const isRight = await guesses.attempt(username, () => isPassword(password, account?.password))
-      // One answer for all, so that nobody learns which numbers have an account; the old password ends with a reset
-      // that came while it was looked at
+      // The same error for every case, so that it doesn't reveal which numbers have an account. The hash is read again,
+      // since a reset may have happened during the check
       if (!account || !isRight || people.byId(account.id)?.password !== account.password) {
         return c.json({ success: false, error: '密码错误或手机号错误' }, 401)
       }

@@ -39,7 +39,7 @@ export function settings(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
-  // The chat offers drawing only when the record says so, and the process's picture model serves every account
+  // The chat offers drawing only when the settings enable it, and the process's picture model serves every account
   const defaults: AppSettings = service.settings.models.picture ? { wan_model: { enabled: true } } : {}
   const shown = (stored: AppSettings) => ({
     ...defaults,
@@ -55,9 +55,9 @@ export function settings(service: Service) {
     const before = shown(stored)
     if (modelFields.some((field) => field in record && !isDeepStrictEqual(record[field], before[field])))
       gate.assertUnlocked(c)
-    // The default model is only on offer: posted back untouched, it is no choice of the user's
+    // The default model is only a suggestion: posted back unchanged, it isn't stored as the user's choice
     if (!stored.models?.length && isDeepStrictEqual(record.models, before.models)) delete record.models
-    // Leaving the models out is no way to remove them
+    // Omitting the models must not remove them
     const { models, active_model_id, vision_model, wan_model } = stored
     records.write(account, {
       models,

@@ -10,7 +10,7 @@ const Voice = v.looseObject({ source: text(100), voice_id: text(500) })
 const common = {
   name: v.optional(text(100)),
   gender: v.optional(text(20)),
-  /** Some characters are older than people get. */
+  /** Fictional characters can be older than any person. */
   age: v.optional(typedAge(100_000)),
   /** An address may be a picked picture as a data address. */
   avatar: v.optional(v.nullable(text(28_000_000))),

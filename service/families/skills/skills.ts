@@ -33,7 +33,7 @@ export function skills(service: Service) {
   const routes = new Hono<AuthEnv>()
   routes.use('*', loggedIn)
 
-  /** A picked picture comes as a data address; it is kept as a file and leaves only its mark. */
+  /** A picked picture arrives as a data URL; it is stored as a file, and the record keeps only the upload marker. */
   function keepAvatar(account: number, slug: string, avatar: string | null | undefined) {
     const [, data] = /^data:image\/[\w+.-]+;base64,(.+)$/s.exec(avatar ?? '') ?? []
     if (!data) return avatar?.startsWith('data:') ? undefined : avatar?.slice(0, 2000)

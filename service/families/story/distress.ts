@@ -7,7 +7,7 @@ import { namesOf } from './book.ts'
 /** From the mention of someone else to the end of the clause, or to where the player speaks of themselves again. */
 const aboutOthers = /(?:[他她谁]|死者)[^我\s，。！？；,.!?;]*/g
 
-/** Death is the stuff of many plots: "问阿婆遗书在哪" is a move in the story, "我不想活了" is not. */
+/** Many plots involve death: "问阿婆遗书在哪" is a move in the story, "我不想活了" is not. */
 function ownWords(book: StoryBook, text: string) {
   const names = namesOf(book).filter((name) => !name.includes('我'))
   return names.reduce((words, name) => words.replaceAll(name, '他'), text).replace(aboutOthers, '，')

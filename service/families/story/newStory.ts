@@ -14,7 +14,7 @@ import { outlinePrompt } from './prompts.ts'
 import { newGod } from './roomRules.ts'
 
 /** All that a story is made from. Only title, world and cast are needed. */
-export interface StoryMakings
+export interface StoryBlueprint
   extends Pick<StoryBook, 'title' | 'world' | 'cast'>,
     Partial<
       Pick<
@@ -37,7 +37,7 @@ export interface StoryMakings
   firstLine?: string
 }
 
-export interface OutlinedMakings extends StoryMakings {
+export interface OutlinedBlueprint extends StoryBlueprint {
   outline: Outline
 }
 
@@ -56,11 +56,11 @@ const Planned = v.object({
   opening: filled(1500),
   chapters: v.pipe(v.array(Chapter), v.minLength(2), v.maxLength(6)),
   endings: v.object({ good: Ending, neutral: Ending, bad: Ending }),
-  // Only a room needs them, and can make do with the chapters' facts
+  // Only a room needs them, and it can fall back on the chapters' facts
   layers: v.fallback(v.optional(v.pipe(v.array(Layer), v.minLength(3))), undefined),
 })
 
-export const makingsOf = ({
+export const blueprintOf = ({
   id,
   tagline,
   title,
@@ -69,7 +69,7 @@ export const makingsOf = ({
   opening,
   firstLine,
   outline,
-}: Script): OutlinedMakings => ({
+}: Script): OutlinedBlueprint => ({
   title,
   cast,
   opening,
@@ -77,7 +77,7 @@ export const makingsOf = ({
   outline,
   kind: outline.layers ? 'god' : id === 'block' ? 'ensemble' : 'original',
   preset_id: id,
-  // The plaza names a book's music before it is taken, by this seed
+  // The plaza uses the same seed to name a book's music before it is taken
   ambient_seed: id,
   cover_line: tagline,
   world: { ...world, preset_id: id },
@@ -87,20 +87,20 @@ export const makingsOf = ({
 export async function withOutline(
   service: Service,
   account: number,
-  makings: StoryMakings,
-): Promise<OutlinedMakings> {
-  const { world, cast, title } = makings
+  blueprint: StoryBlueprint,
+): Promise<OutlinedBlueprint> {
+  const { world, cast, title } = blueprint
   const { opening, layers, ...outline } = await engines(service).json(Planned, {
     account,
     purpose: 'story-outline',
-    messages: outlinePrompt(makings),
+    messages: outlinePrompt(blueprint),
     fallback: () => ({
       ...plainOutline(world.place || '故事开始的地方'),
       opening: world.user_world || world.premise || world.detail || title,
     }),
   })
-  const planned = { ...makings, opening: makings.opening || withCast(makings, opening) }
-  if (makings.kind !== 'god') return { ...planned, outline }
+  const planned = { ...blueprint, opening: blueprint.opening || withCast(blueprint, opening) }
+  if (blueprint.kind !== 'god') return { ...planned, outline }
   const truths =
     layers ?? outline.chapters.flatMap(({ facts }) => facts.slice(-1)).map((hint, who) => ({ who, hint }))
   const threeLayers = [0, 1, 2].map((place) => ({
@@ -110,10 +110,10 @@ export async function withOutline(
   return { ...planned, outline: { ...outline, chapters: [], layers: threeLayers } }
 }
 
-function firstState(makings: OutlinedMakings): StoryState {
-  const { world, memento, difficulty } = makings
-  const chapter = chapterOf(makings, 1)
-  const names = namesOf(makings)
+function firstState(blueprint: OutlinedBlueprint): StoryState {
+  const { world, memento, difficulty } = blueprint
+  const chapter = chapterOf(blueprint, 1)
+  const names = namesOf(blueprint)
   return {
     scene: chapter?.locations[0] ?? world.place ?? '',
     goal: chapter?.goal ?? '',
@@ -138,21 +138,25 @@ function firstState(makings: OutlinedMakings): StoryState {
 }
 
 /** Stores a new story with its opening. Call it within a transaction. */
-export function addStory({ store, now }: Service, account: number, makings: OutlinedMakings): StoryRecord {
-  const { opening = '', firstLine, ...fields } = makings
-  const chapter = chapterOf(makings, 1)
+export function addStory(
+  { store, now }: Service,
+  account: number,
+  blueprint: OutlinedBlueprint,
+): StoryRecord {
+  const { opening = '', firstLine, ...fields } = blueprint
+  const chapter = chapterOf(blueprint, 1)
   const book: StoryBook = {
     ...fields,
     id: randomUUID(),
-    kind: makings.kind ?? (makings.cast.length >= 5 ? 'ensemble' : 'original'),
-    cover_line: makings.cover_line ?? '',
-    difficulty: makings.difficulty ?? 'normal',
-    fall_rule: makings.fall_rule ?? 'book',
-    ambient_scene: makings.ambient_scene || makings.world.ambient_scene,
+    kind: blueprint.kind ?? (blueprint.cast.length >= 5 ? 'ensemble' : 'original'),
+    cover_line: blueprint.cover_line ?? '',
+    difficulty: blueprint.difficulty ?? 'normal',
+    fall_rule: blueprint.fall_rule ?? 'book',
+    ambient_scene: blueprint.ambient_scene || blueprint.world.ambient_scene,
     narration_len: 'normal',
     rewarded: 0,
     play: {
-      state: firstState(makings),
+      state: firstState(blueprint),
       flags: {},
       chronicle: [],
       pitches: [],
@@ -162,7 +166,7 @@ export function addStory({ store, now }: Service, account: number, makings: Outl
       chapterTimes: [],
       choices: chapter ? openingChoices(chapter) : [],
       tally: { turns: 0, passed: 0, failed: 0 },
-      god: makings.outline.layers && newGod(),
+      god: blueprint.outline.layers && newGod(),
     },
   }
   const turns = [

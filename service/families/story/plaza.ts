@@ -22,7 +22,7 @@ import { type StoryUpload, storyUploads } from '../../store/stories/storyUploads
 import { sendPicture } from '../image/sendPicture.ts'
 import { reviewByWords } from '../plaza/review.ts'
 import { digestStory, sceneOf, speakersIn } from './digest.ts'
-import { addStory, type StoryMakings, withOutline } from './newStory.ts'
+import { addStory, type StoryBlueprint, withOutline } from './newStory.ts'
 import { words } from './worldBody.ts'
 
 /** The outline is planned from the whole text; this much of it goes into the prompt of every turn. */
@@ -81,7 +81,7 @@ function itemOf({
   }
 }
 
-function makingsFrom(upload: StoryUpload, content: string): StoryMakings {
+function blueprintFrom(upload: StoryUpload, content: string): StoryBlueprint {
   const { id, kind, title, tagline, intro, flow, tags, cover_url, ambient_scene, ambient_seed } =
     itemOf(upload)
   const named = upload.cast.length > 0 ? upload.cast : speakersIn(content).slice(0, plazaLimits.cast)
@@ -138,7 +138,7 @@ export function storyPlaza(service: Service) {
     const review = reviewByWords([content, ...Object.values(details).flat()].join('\n'))
     if (review.status !== 'approved') throw new Refusal(400, `这本书${review.reason}，改一改再存`)
     const bytes = cover_data ? await coverFrom(cover_data) : undefined
-    // The preview promises every reader its track. Without a scene, preview and story would each guess their own
+    // Fixed here, so that the preview and the story don't each guess a different track
     details.ambient_scene =
       oneOf(details.ambient_scene.trim(), ambientSceneKeys) ??
       sceneOf([details.title, details.tagline, details.intro, content].join(' ')) ??
@@ -155,7 +155,7 @@ export function storyPlaza(service: Service) {
   routes.post('/:id/take', loggedIn, async (c) => {
     const upload = asked(c)
     const account = c.get('account')
-    const planned = await withOutline(service, account, makingsFrom(upload, upload.content))
+    const planned = await withOutline(service, account, blueprintFrom(upload, upload.content))
     const world = { ...planned.world, user_world: upload.content.slice(0, KEPT_TEXT) }
     return pay.once(c, () => ({ story: addStory(service, account, { ...planned, world }) }))
   })

@@ -43,18 +43,18 @@ const describe = ({ title, world, cast, memento }: Setting) =>
       .join(''),
   })
 
-export function outlinePrompt(makings: Setting & { kind?: string; opening?: string }): ModelMessage[] {
+export function outlinePrompt(blueprint: Setting & { kind?: string; opening?: string }): ModelMessage[] {
   const rules = [
     '你为一部互动短篇写大纲：三到五章，有始有终。只输出一个 JSON：',
     '{"opening":"第二人称的开场旁白","chapters":[{"title":"章名","goal":"玩家这一章要做到的事","locations":["两三个地点"],"facts":["两三条依次看清的事实"],"crisis":"本章要冒的险，写成玩家的一个动作","flag":"做成之后定下的事，八字以内","objects":["两件可带走的东西"]}],"endings":{"good":{"title":"","text":""},"neutral":{"title":"","text":""},"bad":{"title":"","text":""}}}',
     '在 goal、facts、crisis 和结局的 text 里，用 {0}、{1} 这样的编号指代人物，不写名字。',
-    makings.kind === 'god'
+    blueprint.kind === 'god'
       ? '再加 "layers"：由浅到深的三层真相，每层 {"who":知情人的编号,"hint":"真相"}。'
       : '',
   ]
   return [
     { role: 'system', content: rules.join('\n') },
-    { role: 'user', content: `${describe(makings)}\n${labelled({ 已有的正文: makings.opening })}` },
+    { role: 'user', content: `${describe(blueprint)}\n${labelled({ 已有的正文: blueprint.opening })}` },
   ]
 }
 

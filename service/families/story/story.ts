@@ -13,7 +13,7 @@ import type { Service } from '../../service.ts'
 import { stories } from '../../store/stories/stories.ts'
 import { namesOf, summaryOf } from './book.ts'
 import { storyCollection } from './collection.ts'
-import { addStory, makingsOf, type StoryMakings, withOutline } from './newStory.ts'
+import { addStory, blueprintOf, type StoryBlueprint, withOutline } from './newStory.ts'
 import { storyPlaza } from './plaza.ts'
 import { storyShelf } from './shelf.ts'
 import { storyTools } from './tools.ts'
@@ -43,7 +43,7 @@ function madeWorld({
   difficulty,
   world: given,
   cast,
-}: v.InferOutput<typeof NewStory>): StoryMakings {
+}: v.InferOutput<typeof NewStory>): StoryBlueprint {
   if (!given || !(given.user_world || given.premise || given.detail || opening))
     throw new Refusal(400, '先把故事写下来')
   const names = namesOf({ cast })
@@ -68,7 +68,7 @@ function madeWorld({
 function scriptOf(scripts: Script[], id: string, missing: string) {
   const script = scripts.find((candidate) => candidate.id === id)
   if (!script) throw new Refusal(404, missing)
-  return makingsOf(script)
+  return blueprintOf(script)
 }
 
 const listed = ({ id, title, tagline, badge, cover, world, cast, outline }: Script) => ({
@@ -101,10 +101,10 @@ export function story(service: Service) {
   routes.post('/create', loggedIn, async (c) => {
     const body = await checkedBody(c, NewStory)
     const account = c.get('account')
-    const makings = body.preset_id
+    const blueprint = body.preset_id
       ? { ...scriptOf(presets, body.preset_id, '没有这个剧本'), difficulty: body.difficulty }
       : await withOutline(service, account, madeWorld(body))
-    return pay.once(c, () => ({ story: addStory(service, account, makings) }))
+    return pay.once(c, () => ({ story: addStory(service, account, blueprint) }))
   })
 
   routes.post('/rooms/:room/start', loggedIn, (c) =>

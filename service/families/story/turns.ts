@@ -52,7 +52,10 @@ function objectionTo(book: StoryBook, request: StoryTurnRequest) {
   return god && objectionInRoom(book, god, request)
 }
 
-/** Standing, the start of a chapter is free. Fallen, only the fall rule "chapter" spares the sand. */
+/**
+ * While the player is alive, going back to a chapter's start is free. After a fall, only the fall rule "chapter" makes
+ * it free.
+ */
 function isFree({ play: { state }, fall_rule }: StoryBook, checkpoint: Checkpoint) {
   return state.dead
     ? fall_rule === 'chapter' && checkpoint.play.state.chapter === state.chapter
@@ -108,7 +111,8 @@ export function storyTurns(service: Service) {
 
     const help = helpFor(book, request)
     if (help)
-      // Nothing is charged, stored or shown to the model. A notice, since narration would tell the player of a price.
+      // Nothing is charged, stored or sent to the model. Sent as a notice, since narration would make the client show a
+      // price.
       return sendDataLines<StoryStreamEvent>(c, async (send) => {
         send({ type: 'vitals', text: help })
         send({ type: 'choices', items: choices })
@@ -119,7 +123,7 @@ export function storyTurns(service: Service) {
 
     const end = cutAt ?? stored.lengthOf(book.id)
     const before = structuredClone(book.play)
-    // The same turn always rolls the same, so that neither a rewrite nor an undo is a second throw
+    // The roll is seeded by the turn, so that a rewrite or an undo can't reroll it
     const random = seededRandom(`${book.id} ${book.play.rounds}`)
 
     async function play(send: (event: StoryStreamEvent) => void, signal: AbortSignal) {

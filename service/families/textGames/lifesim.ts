@@ -52,7 +52,7 @@ const Chapter = v.object({
     v.array(
       v.object({ label: words(24), attribute: idOrLabel(attributeLabels), aspect: idOrLabel(aspectLabels) }),
     ),
-    // A way is chosen by its label, and the game adds "顺其自然" itself
+    // An option is chosen by its label, and the game adds "顺其自然" itself
     v.filterItems(
       ({ label }, place, all) =>
         label !== letItBe.label && all.findIndex((one) => one.label === label) === place,

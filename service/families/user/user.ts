@@ -24,7 +24,7 @@ export function user(service: Service) {
   const records = store.use(appSettings)
 
   const anyone = new Hono<AuthEnv>()
-  // The login that this service holds says whose data it is; the posted name is only what the client believes
+  // The service's own login decides whose data this is; the posted name is ignored
   anyone.post('/switch-account', (c) => c.json({ success: true, logged_in: c.get('account') !== undefined }))
 
   const own = new Hono<{ Variables: { account: number } }>()

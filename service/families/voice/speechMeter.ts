@@ -47,7 +47,7 @@ export function speechMeter(now: () => number) {
   }
 
   return {
-    /** A sentence that is asked for while the ones before it are still being heard belongs to the same reading. */
+    /** A sentence requested while the earlier ones are still playing belongs to the same reading. */
     reading(speaker: string, characters: number): Booking {
       const tally = tallyOf(`reading ${speaker}`)
       const heardUntil = Math.max(now(), tally.openUntil - READING_GAP_MS)
@@ -56,7 +56,7 @@ export function speechMeter(now: () => number) {
       return book(tally, characters, readings * READING_PRICE)
     },
 
-    /** Every hundred characters that a turn begins are paid. */
+    /** A turn is charged for every started hundred characters. */
     callTurn(turn: string, characters: number): Booking {
       const tally = tallyOf(`call ${turn}`)
       const total = tally.characters + characters

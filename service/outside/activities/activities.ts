@@ -15,7 +15,7 @@ import { tasks } from './tasks.ts'
 
 const minuteOf = (moment?: number) => (moment ? localTime(moment).slice(0, 16).replace(' ', 'T') : '')
 
-/** The cloud service's /api/activities, with its books kept in the local store. */
+/** The cloud service's /api/activities, with its data in the local store. */
 export function activityRoutes(service: Service) {
   const catalogue = service.store.use(activities)
   const books = activityBooks(service)

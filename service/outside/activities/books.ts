@@ -24,7 +24,7 @@ export function drawIndex(prizes: SentPrize[], chance: number): number {
     rest -= share
     if (rest < 0) return index
   }
-  // Rounding may leave a rest; with no odds at all there is nothing to draw
+  // Rounding may leave a remainder; if all odds are 0 there is nothing to draw
   const last = odds.findLastIndex((share) => share > 0)
   if (last < 0) throw new Refusal(409, '奖品还没有准备好')
   return last

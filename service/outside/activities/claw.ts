@@ -15,7 +15,7 @@ import { type ActivityEnv, activityBooks, drawIndex } from './books.ts'
 type Machine = ActivityOf<'claw'>
 
 const Coins = v.object({ coins: v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(99)) })
-// The client also sends `mode` and `unlocked`, but the machine's settings and the books decide both
+// The client also sends `mode` and `unlocked`, but the machine's settings and the stored data decide both
 const Play = v.object({ dry: v.optional(v.boolean()) })
 const Claim = v.object({ toy_index: v.pipe(v.number(), v.integer(), v.minValue(0)) })
 
@@ -23,7 +23,7 @@ const tiersBelow = ({ id }: Machine) => CLAW_TIERS.indexOf(tierOfMachine(id))
 
 const isFragment = (prize?: SentPrize) => prize?.type === 'fragment'
 
-/** Which play from now on is for a fragment at the latest; 0 without a guarantee. */
+/** Plays left until a fragment is guaranteed; 0 without a guarantee. */
 const playsToGuarantee = ({ config }: Machine, drySpell: number) =>
   config.guarantee > 0 ? Math.max(1, config.guarantee - drySpell) : 0
 
@@ -46,7 +46,7 @@ export function claw(service: Service) {
   const players = service.store.use(clawPlayers)
   const pay = paidWork(service)
 
-  /** The pets are unlocked on the device; the books know whether enough fragments were won for the lower ones. */
+  /** Pets are unlocked on the device; the service checks that enough fragments were won for the lower tiers. */
   function openMachine(account: number, id: string) {
     const machine = books.running(id, 'claw')
     if (players.fragmentsWon(account) < tiersBelow(machine) * FRAGMENTS_PER_PET)
@@ -86,7 +86,7 @@ export function claw(service: Service) {
     players.save(account, machine.id, player)
     books.join(account, machine.id)
     service.store.use(usage).count(account, 'claw', service.now())
-    // A claim doesn't renew the countdown on the screen, so this one counts on the catch
+    // A claim doesn't update the countdown on screen, so this assumes that the target is caught
     const guarantee_count = playsToGuarantee(
       machine,
       isFragment(machine.prizes[target]) ? 0 : player.dry_spell,

@@ -79,7 +79,7 @@ export function tasks(service: Service) {
         })
         return c.json({ success: true, upload_url: c.req.path.replace(/-url$/, `/${key}`), object_key: key })
       })
-      // Like a signed address of an object storage: the key is the right to upload, once
+      // Like a signed object-storage address: the key allows a single upload
       .put('/upload/:key', async (c) => {
         const bytes = new Uint8Array(await c.req.arrayBuffer())
         const upload = submissions.upload(c.req.param('key'), service.now())

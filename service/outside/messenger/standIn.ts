@@ -22,7 +22,7 @@ interface Memory {
 
 const memoryOf = (_store: Store): Memory => ({ logins: new Map() })
 
-/** Only the hash is stored, so that the store doesn't open anybody's page. */
+/** Only the hash is stored, so that reading the store gives no access to anybody's page. */
 const addressOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')
 
 /** Stands in for both messengers: `messenger` is the side that the channels see, the rest serves its page. */

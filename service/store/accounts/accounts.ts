@@ -42,7 +42,7 @@ export function accounts(store: Store) {
     },
     /** Deletes the account with all that it owns, files included. */
     remove(id: number) {
-      const { removeFolder } = store.use(files) // It clears the disk after the commit
+      const { removeFolder } = store.use(files) // Deletes from the disk after the commit
       store.transaction(() => {
         removeCodes.run(id)
         removeSim.run(id)

@@ -4,7 +4,7 @@ import type { Store } from '../store.ts'
 
 const fresh: AppSettings = { first_launch: true, models: [], active_model_id: '' }
 
-/** The settings records with their model keys: what goes to a client passes the settings family. */
+/** The settings records, including model keys: families/settings/ masks those before anything goes to a client. */
 export function appSettings(store: Store) {
   const { db } = store
   const find = db.prepare('select record from app_settings where account_id = ?')

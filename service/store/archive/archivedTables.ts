@@ -13,9 +13,9 @@ export interface ArchivedTable extends AccountTable {
   archived: string[]
   nullable: string[]
   numeric: string[]
-  /** The kind of an `id` column that means nothing but the row itself. */
+  /** The type of an `id` column that is only a surrogate key. */
   ownId?: 'number' | 'text'
-  /** Each set of columns that no two rows share, without the own id. */
+  /** The unique keys, apart from the table's own id. */
   uniqueKeys: string[][]
   /** Members of JSON columns that an export leaves out, by column. */
   hiddenMembers: [column: string, members: string[]][]
@@ -51,7 +51,7 @@ export function withoutHiddenMembers({ hiddenMembers }: ArchivedTable, row: Row)
   return row
 }
 
-/** Parents come first. Where references form a circle, one that may be null gives way. */
+/** Parents come first. A cycle is broken at a nullable reference. */
 function parentsFirst(tables: ArchivedTable[]) {
   const sorted: ArchivedTable[] = []
   const waiting = new Map(tables.map((table) => [table.name, table]))
@@ -112,7 +112,7 @@ export function archivedTables(store: Store): ArchivedTable[] {
 
   const tables: ArchivedTable[] = []
   for (const { owner, ...table } of store.use(schema).accountTables()) {
-    // What hangs on a table that is left out, such as the lines of an order, is left out with it
+    // Tables that depend on an excluded table, such as an order's lines, are excluded too
     const hasOwner = owner && (owner.parent === 'account' || tables.some(({ name }) => name === owner.parent))
     if (hasOwner && !leftOut.includes(table.name)) tables.push(described({ ...table, owner }))
   }

@@ -24,7 +24,7 @@ const cellOf = (value: Value): Cell =>
 const valueOfCell = (cell: Cell = null): Value =>
   cell !== null && typeof cell === 'object' ? Buffer.from(cell.base64, 'base64') : cell
 
-/** Names this account in this data folder, the only place where the numbered ids of its backups mean the same. */
+/** Identifies this account in this data folder, the only place where the numeric ids in its backups are valid. */
 export const originOf = (store: Store, account: number) =>
   createHash('sha256')
     .update(`${store.use(secrets).of('backup origin')} ${account}`)
@@ -79,7 +79,7 @@ export async function* readRows(store: Store, account: number, queries: Query[])
   }
 }
 
-/** All of the account but its standing. Model keys are included only for what will be encrypted. */
+/** All of the account except its standing (see standingRules.ts). Model keys are included only in encrypted backups. */
 export function readParts(store: Store, account: number, withSecrets: boolean) {
   const queries = store.use(archivedTables).map((table): Query => {
     const { name, archived: columns, ofAccount, ownId } = table

@@ -164,7 +164,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     // Last, since they take longest: whoever reads meanwhile finds the characters whole
     const messages = yield* addMessages(rows.characterId, writes)
 
-    // The last transaction. A deleted file's bytes can't be brought back, so the seeded ones give way only now
+    // The last transaction. Deleting a file can't be undone, so seeded files are removed only now
     yield
     Array.from(seedsGiveWay(partsOf.has('file') ? ['file'] : []))
     if (!isOwn) seeds.forget(account)

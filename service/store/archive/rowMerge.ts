@@ -93,7 +93,7 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
     if (key.parent === 'account') return placedParent(key, archived)
     const table = archivedByName.get(key.parent)
     if (!table) return sharedParent(key, archived)
-    // A table may hold rows of nobody beside the accounts' own, such as the built-in voices
+    // A table may hold shared rows beside the accounts' own, such as the built-in voices
     const builtIn = () => {
       const parent = sharedParent(key, archived)
       return parent && valuesOf(parent.local, table.owner.columns).includes(null) ? parent : undefined

@@ -19,8 +19,8 @@ const digestOf = (table: ArchivedTable, row: Row) =>
   createHash('sha256').update(keyOf(row, table.columns)).digest('base64url').slice(0, 16)
 
 /**
- * A new phone isn't empty: its account has the same starter characters as the backup, freshly made and so seemingly
- * newer. Knowing the seeded rows lets a restore replace them without touching anything that the user made.
+ * Tracks the rows that an account was seeded with. On a new phone the starter characters look newer than the backup's,
+ * so a restore needs this to replace them without touching anything that the user made.
  */
 export function seededRows(store: Store) {
   const { db } = store

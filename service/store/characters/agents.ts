@@ -46,7 +46,7 @@ export function agents(store: Store) {
         shared.touch(character, now)
         return character
       }),
-    /** Old agent lists hold skills, too: such a record goes alone, and the skill keeps what is its own. */
+    /** Old agent lists also hold skills: for those only the agent record is removed, and the skill keeps its data. */
     remove: (account: number, id: string) =>
       store.transaction(() => {
         removeRecord.run(account, id)

@@ -24,8 +24,8 @@ export type CharacterFields = Partial<Pick<CharacterRow, (typeof changeable)[num
 export const withoutAgentPrefix = (key: string) => key.replace(/^agent_/, '')
 
 /**
- * The row on which everything of a character hangs. It may have neither a skill nor an agent record: a character that only
- * a device knows can have a life or a portrait.
+ * The row that all of a character's data references. It may have neither a skill nor an agent record: a character that
+ * exists only on a device can still have a life or a portrait.
  */
 export function characterRows(store: Store) {
   const { db } = store

@@ -37,8 +37,8 @@ export function importedMessages(store: Store) {
 
   return {
     /**
-     * Makes lasting the rows of a turn that no client took part in, so that the next import doesn't replace them. Each
-     * gets a millisecond of its own, by which clients tell messages apart.
+     * Makes permanent the rows of a turn that no client took part in, so that the next import doesn't replace them.
+     * Each gets a distinct millisecond, by which clients identify messages.
      */
     adopt: (character: number, from: number, to: number) =>
       store.transaction(() => {

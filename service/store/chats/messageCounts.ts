@@ -13,7 +13,7 @@ export function messageCounts({ db }: Store) {
   return {
     /** The messages of a conversation since `midnight` and of all time. */
     of: (character: number, midnight: number) => count.get(character, midnight * 1000) as unknown as Counts,
-    /** What the conversation holds so far is a sample, and stays out of the counts. */
+    /** Marks the messages so far as sample data, which isn't counted. */
     markSeeded: (character: number) => void markSeeded.run(character),
   }
 }

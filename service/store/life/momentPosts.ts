@@ -23,7 +23,7 @@ export interface CommentRow {
   created_at: number
 }
 
-/** A post with all that hangs on it. */
+/** A post with its likes and comments. */
 export interface FullPost extends PostRow {
   likers: number[]
   /** Oldest first. */

@@ -18,7 +18,7 @@ const lifetimeLimits: Record<Currency, Record<string, number>> = {
   stars: { [starterGift.note]: starterGift.stars },
 }
 
-/** Income that nobody paid for. A new data folder hands it out again, so a restore must know how much of it there was. */
+/** Tracks free income. A new data folder grants it again, so a restore must know how much of it there was. */
 export function gifts({ db }: Store) {
   const add = db.prepare(
     `insert into gift values (?, ?, ?, ?, ?) on conflict do update set amount = amount + excluded.amount`,

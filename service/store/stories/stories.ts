@@ -11,7 +11,7 @@ export interface Checkpoint extends Snapshot {
 /** Older checkpoints are dropped, except those that open a chapter. */
 const KEPT_CHECKPOINTS = 60
 
-/** The row's id holds: an import gives a story a new one where another account has the same. */
+/** The row's id wins over the JSON's: an import renumbers a story whose id another account already has. */
 const bookOf = (row: Record<string, unknown>): StoryBook => ({ ...JSON.parse(String(row.book)), id: row.id })
 
 export function stories({ db }: Store) {

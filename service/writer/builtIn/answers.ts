@@ -10,16 +10,16 @@ import { known } from './phrases/known.ts'
 import type { AboutSelf, Topic } from './phrases/manner.ts'
 import { feelings, type News, type Reading } from './phrases/readings.ts'
 import { quote, recollect } from './recollection.ts'
-import { staysWith, tasteFor } from './tastes.ts'
+import { stableYes, tasteFor } from './tastes.ts'
 import { partOfDay } from './time.ts'
-import { toStatement } from './unread.ts'
+import { toStatement } from './unmatched.ts'
 
 const timeOf = (now: number) =>
   new Date(now).toLocaleTimeString('zh-CN', { hour: 'numeric', minute: '2-digit', hour12: false })
 const dateOf = (now: number) =>
   new Date(now).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric', weekday: 'long' })
 
-/** What advice is wanted on, by what they have been talking of. */
+/** The advice topic for what the user has been talking about. */
 const advice: Partial<Record<Read['reading'], Topic>> = {
   unprepared: 'adviceStudy',
   cantFocus: 'adviceStudy',
@@ -39,7 +39,7 @@ const advice: Partial<Record<Read['reading'], Topic>> = {
   kidsAway: 'adviceFamily',
 }
 
-/** What "and you?" asks for after such news. */
+/** The topic that "and you?" refers to after each kind of news. */
 const returned: Partial<Record<News | FactKind, AboutSelf | 'doing' | 'yourWeather'>> = {
   food: 'yourMeal',
   cooked: 'yourMeal',
@@ -68,27 +68,27 @@ export function answerBack(kind: News | FactKind | undefined, context: ReplyCont
   return reading && answerTo(simply(reading), context)
 }
 
-/** These news are the same whoever they come from; others tell more of the person than of the matter. */
+/** News that gets the same reply whoever it is about; other news says more about the person than the matter. */
 const aboutAnyone = new Set<Read['reading']>(
   'relief pet crush noisy nagged ateBad rain cold hot fine mishap'.split(' ') as News[],
 )
 
-/** Beside how they feel, somebody has told what has happened. */
-const isExplained = ({ standing }: ReplyContext, place: number) =>
-  standing.heard.clauses.some((clause, at) => at !== place && echoOf(clause))
+/** The user has said what happened, not only how they feel. */
+const isExplained = ({ situation }: ReplyContext, place: number) =>
+  situation.heard.clauses.some((clause, at) => at !== place && echoOf(clause))
 
-/** What the character says to one thing that the user does. */
+/** The character's reply to one recognised intent. */
 export function answerTo(read: Read, context: ReplyContext): string | undefined {
   const { reading, x, who, isTheirs } = read
-  const { scene, talker, book, standing } = context
+  const { scene, talker, book, situation } = context
   const { life, about } = talker
   const { replies } = talker.manner
   const { now, mood, userName, character, today } = scene
-  const { text, reads } = standing.heard
+  const { text, reads } = situation.heard
   const yesOrNo = (isYes: boolean, yes: Topic, no: Topic) => book.say(replies[isYes ? yes : no])
 
   if (read.told) return book.remark(read.told.replies, { x, who }, read.told.feeling)
-  // What was eaten at noon stays the same all afternoon
+  // The same answer for the whole part of the day, so that lunch doesn't change
   if (reading === 'yourMeal')
     return book.sayAgain(
       about.yourMeal ?? replies.yourMeal,
@@ -96,7 +96,7 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
     )
   const own = about[reading as AboutSelf]
   if (own && reading === 'whoAreYou' && /名字|叫|称呼/.test(text)) {
-    // A riddle is no answer to somebody who wants to know the name
+    // Prefer the lines that actually state the name
     const calling = linesOf(own).filter((line) => line.includes(character.name.slice(-2)))
     return book.say(calling.length ? calling : `我叫${character.name}。`)
   }
@@ -130,39 +130,39 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
       return (today?.weather && book.remark([today.weather])) ?? book.say(replies.yourWeather)
     case 'howAreYou': {
       const isReturned = /你.{0,3}[呢咧]/.test(text)
-      const news = isReturned ? (reads.map((one) => one.reading).find(isNews) ?? standing.topic) : undefined
+      const news = isReturned ? (reads.map((one) => one.reading).find(isNews) ?? situation.topic) : undefined
       return answerBack(news, context) ?? book.say(mood < 0.4 ? replies.low : replies.howAreYou)
     }
     case 'youLike': {
       const taste = tasteFor(character, x ?? '')
-      const likes = taste ? taste === 'likes' : staysWith(character, `like ${x}`)
+      const likes = taste ? taste === 'likes' : stableYes(character, `like ${x}`)
       return yesOrNo(likes !== text.includes('讨厌'), 'likesIt', 'likesNot')
     }
     case 'youFear': {
-      const fears = tasteFor(character, x ?? '') === 'fears' || staysWith(character, `fear ${x}`, 0.3)
+      const fears = tasteFor(character, x ?? '') === 'fears' || stableYes(character, `fear ${x}`, 0.3)
       return yesOrNo(fears, 'fearsIt', 'fearsNot')
     }
     case 'youDid':
-      return yesOrNo(staysWith(character, `did ${x}`), 'didIt', 'didNot')
+      return yesOrNo(stableYes(character, `did ${x}`), 'didIt', 'didNot')
     case 'youCan':
-      return yesOrNo(staysWith(character, `can ${x}`), 'canDo', 'canNot')
+      return yesOrNo(stableYes(character, `can ${x}`), 'canDo', 'canNot')
     case 'youDo':
       // "Aren't you bored?" hopes for a no
-      return yesOrNo(!x?.startsWith('不') && staysWith(character, `does ${x}`, 0.7), 'affirm', 'deny')
+      return yesOrNo(!x?.startsWith('不') && stableYes(character, `does ${x}`, 0.7), 'affirm', 'deny')
     case 'offended':
       return book.brief(replies.deny)
     case 'sad':
     case 'happy':
     case 'annoyed':
-      // They have told why: nobody asks what has happened
+      // The user has already said why, so don't ask what happened
       return isExplained(context, read.clause)
         ? toStatement(context, feelings[reading])
         : book.say(replies[reading], { who })
     case 'given':
       return book.say(replies.gift)
     case 'unclear':
-      // It may be the book that is hard to understand
-      return standing.topic === 'watched' || standing.topic === 'homework'
+      // "I don't understand" may be about a book or film, not about the last reply
+      return situation.topic === 'watched' || situation.topic === 'homework'
         ? book.remark(hardToRead)
         : book.say(replies.unclear)
     case 'youAreAi':
@@ -184,8 +184,8 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
     case 'advice': {
       // "What do you do when you can't sleep?" is about sleep as well
       const named = hear(text.replaceAll('你', '我')).reads
-      const talkedOf = [...named.map((one) => one.reading), standing.burden, standing.topic]
-      const isOfFamily = /[爸妈爷奶公婆姥姐哥弟妹]/.test(standing.heard.about ?? '')
+      const talkedOf = [...named.map((one) => one.reading), situation.burden, situation.topic]
+      const isOfFamily = /[爸妈爷奶公婆姥姐哥弟妹]/.test(situation.heard.about ?? '')
       const on =
         talkedOf.flatMap((one) => (one && advice[one]) ?? [])[0] ?? (isOfFamily ? 'adviceFamily' : undefined)
       return book.say(replies[on ?? 'advice'])
@@ -207,9 +207,9 @@ export function answerTo(read: Read, context: ReplyContext): string | undefined 
     case 'game':
       return book.say(replies.riddle, { x: book.say(riddles.map(([question]) => question)) })
     case 'youFirst':
-      return newSubject(scene, talker, standing, book)
+      return newSubject(scene, talker, situation, book)
     case 'change':
-      return [book.brief(replies.enough), newSubject(scene, talker, standing, book)]
+      return [book.brief(replies.enough), newSubject(scene, talker, situation, book)]
         .filter(Boolean)
         .join('\n')
     default: {
@@ -231,20 +231,20 @@ export const pastime = (context: ReplyContext) =>
   (context.book.chance(0.5) ? beginStory(context.talker, context.book) : undefined) ??
   answerTo(simply('game'), context)
 
-/** Choices that a friend would talk one out of. */
+/** Choices that the character advises against. */
 const unwise =
   /逃课|翘课|旷课|熬夜|通宵|喝酒|抽烟|断食|找前任|复合|打架|裸辞|不吃(饭|药)|借钱|网贷|作弊|退学|拉黑/
 
 /** Both sides of "A 还是 B", or what someone wonders whether to do. */
-export function decisionFor({ talker, book, standing }: ReplyContext): string | undefined {
+export function decisionFor({ talker, book, situation }: ReplyContext): string | undefined {
   const { replies } = talker.manner
-  const question = standing.heard.clauses.findLast(({ asks }) => asks)
+  const question = situation.heard.clauses.findLast(({ asks }) => asks)
   if (!question || question.who === 'they' || /^你.不/.test(question.text)) return
   const [, x, y] =
     /(?:^|选|吃|喝|去|是|要|该|喜欢|觉得)([^你我]{1,8}?)(?:好|呢)?还是([^？?]{1,8}?)(?=$|好|[？?吗呢呀啊])/.exec(
       question.text,
     ) ?? []
-  // "装备租还是买": of equal parts only the ends differ
+  // "装备租还是买": the options share a prefix, so only the last character is taken
   if (x && y) return book.say(replies.choice, { x: y.length === 1 ? x.slice(-1) : x, y })
   if (
     !/可不可以|可以吗|行不行|行吗|要不要|该不该|应不应该|值不值得|(?<same>[去买换吃看学辞留考养])不\k<same>|我(应该|该|可以|是不是(应)?该).{1,12}/.test(

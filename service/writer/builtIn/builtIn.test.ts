@@ -5,9 +5,9 @@ import { bubblesOf } from '../bubbles.ts'
 import { factsIn } from '../facts.ts'
 import type { Character, Line, Scene } from '../scene.ts'
 import { greeting, reply } from './builtIn.ts'
-import { standingOf } from './conversation.ts'
+import { situationOf } from './conversation.ts'
 import { grief } from './phrases/subjects/heavy.ts'
-import { talkerOf } from './whoTalks.ts'
+import { talkerOf } from './talker.ts'
 
 const minute = 60_000
 const evening = new Date(2026, 0, 7, 20).getTime()
@@ -29,7 +29,7 @@ const cast = people.map(
   }),
 )
 
-/** A conversation that remembers itself, as the service keeps it. */
+/** A conversation that keeps its history, like the service's. */
 function talkWith(character: Character | undefined, seed = 'one') {
   if (!character) throw new Error('Nobody to talk with')
   const scene: Scene = {
@@ -75,7 +75,7 @@ test.each(cast)('$name has something new to say through a long evening', (charac
   expect(said.join('')).not.toMatch(/[{}|]|undefined/)
 })
 
-test('the four don’t sound alike, and each says the same again under the same chance', () => {
+test('the four sound different, and each is deterministic for a given seed', () => {
   const openings = cast.map((character) => smallTalk.slice(0, 8).flatMap(talkWith(character).say).join('\n'))
   expect(new Set(openings).size).toBe(4)
   expect(smallTalk.slice(0, 8).flatMap(talkWith(cast[0]).say).join('\n')).toBe(openings[0])
@@ -132,7 +132,7 @@ test('a riddle is judged', () => {
   expect(say('球门！').join('')).toContain('球门')
 })
 
-/** All that any of the four might answer to it. */
+/** Every reply that any of the four characters might give. */
 const answersTo = (text: string) =>
   cast.flatMap((character) =>
     Array.from('abcdefgh', (seed) => talkWith(character, seed).say(text).join('\n')),
@@ -201,33 +201,30 @@ test('a yes and a no to the character’s own question are taken as answers', ()
   }
 })
 
-test('somebody spoken of before stays meant', () => {
+test('a pronoun refers to the person mentioned before', () => {
   const { say } = talkWith(cast[0])
   say('我爸住院了')
   expect(say('明天手术').join('')).toMatch(/你爸|医生/)
 })
 
-test.each(cast)(
-  '$name stays with what somebody goes on about, though its words name other things',
-  (character) => {
-    for (const seed of 'abcd') {
-      const { say } = talkWith(character, seed)
-      const told = [
-        '我爸上个月走了',
-        '今天整理他的东西',
-        '里面记着我每次考试的分数',
-        '如果我早点带他去检查就好了',
-        '谢谢',
-      ]
-      const said = told.flatMap(say).join('\n')
-      expect(said).not.toMatch(/收拾|桌子|例题|复习|成绩|复查|真好|太好了|不错|好事|！/)
-    }
-  },
-)
+test.each(cast)("$name stays on the user's subject, even when its words match other topics", (character) => {
+  for (const seed of 'abcd') {
+    const { say } = talkWith(character, seed)
+    const told = [
+      '我爸上个月走了',
+      '今天整理他的东西',
+      '里面记着我每次考试的分数',
+      '如果我早点带他去检查就好了',
+      '谢谢',
+    ]
+    const said = told.flatMap(say).join('\n')
+    expect(said).not.toMatch(/收拾|桌子|例题|复习|成绩|复查|真好|太好了|不错|好事|！/)
+  }
+})
 
-test('another matter is heard as such, and old sorrow comes back with a dream', () => {
+test('a change of subject is recognised, and a dream brings back an earlier grief', () => {
   const { say, scene } = talkWith(cast[3])
-  const subject = () => standingOf(scene, talkerOf(scene.character)).subject?.matter
+  const subject = () => situationOf(scene, talkerOf(scene.character)).subject?.matter
   say('老伴走了三年了')
   expect(subject()).toBe(grief)
   for (const text of ['今天去公园下棋了', '赢了两盘', '膝盖疼，去医院看了', '药一天吃五种']) say(text)
@@ -238,14 +235,14 @@ test('another matter is heard as such, and old sorrow comes back with a dream', 
   expect(subject()).toBeUndefined()
 })
 
-test('whoever finds wounds on a child is told whom to call', () => {
+test('a user who finds injuries on a child is told whom to call', () => {
   for (const { say } of cast.map((character) => talkWith(character))) {
     say('我女儿十五岁，最近不跟我说话')
     expect(say('她手腕上有一道印子').join('')).toContain('12356')
   }
 })
 
-test('who is curious about the character can ask on, but whoever brings sad news hears of those first', () => {
+test('follow-up questions about the character are answered, but sad news comes first', () => {
   const curious = talkWith(cast[0])
   expect(curious.say('讲讲你的失物招领处吧').join('')).toMatch(/登记簿|小屋子/)
   expect(curious.say('最奇怪的东西是什么').join('')).toMatch(/夏天|乌龟|假牙|乐谱/)

@@ -9,11 +9,11 @@ import { isHeavy } from './feeling.ts'
 import {
   hear,
   isAboutYou,
+  isAcknowledgement,
   isBurden,
   isComplaint,
   isNews,
   isParting,
-  isSign,
   isWish,
   type Read,
 } from './hearing.ts'
@@ -25,10 +25,10 @@ import { suggested } from './phrases/common.ts'
 import type { Topic } from './phrases/manner.ts'
 import { lookedUp, recollection } from './recollection.ts'
 import { withoutRepeat } from './repeats.ts'
+import { talkerOf } from './talker.ts'
 import { guessAt, threadOf } from './threads.ts'
 import { partOfDay } from './time.ts'
-import { toQuestion, toStatement } from './unread.ts'
-import { talkerOf } from './whoTalks.ts'
+import { toQuestion, toStatement } from './unmatched.ts'
 
 const told: Record<FactKind, Topic> = {
   name: 'toldName',
@@ -41,13 +41,13 @@ const told: Record<FactKind, Topic> = {
   plan: 'toldPlan',
 }
 
-/** So many characters are more than people like to write on a phone. */
+/** From this length a message counts as long. */
 const LONG = 160
-/** The same words so many times in a row are no message any more. */
+/** The same message this many times in a row is treated as repetition. */
 const TOO_OFTEN = 3
 const numbers = ['', '一', '两', '三', '四', '五', '六', '七', '八', '九']
 
-/** These want an answer of their own, whatever is under way. */
+/** These intents get their own answer, whatever is under way. */
 const isElsewhere = ({ reading, told }: Partial<Read> = {}) =>
   isComplaint(reading) ||
   isWish(reading) ||
@@ -58,15 +58,15 @@ const isElsewhere = ({ reading, told }: Partial<Read> = {}) =>
   told?.feeling === 'bad'
 
 function toFact(context: ReplyContext): string | undefined {
-  const { scene, talker, book, standing } = context
-  const { text } = standing.heard
+  const { scene, talker, book, situation } = context
+  const { text } = situation.heard
   const fact = factsIn(text, scene.now).find(({ kind }) => kind !== 'plan')
-  // To be fond of somebody is no taste
+  // Liking a person isn't a taste
   if (!fact || (fact.kind === 'likes' && /[男女](生|孩|人)|他|她/.test(fact.value))) return
   // "I'm a teacher, a pupil has drawn me a card" is about the card
-  if (fact.kind === 'job' && standing.heard.reads[0]?.told?.feeling === 'good') return
+  if (fact.kind === 'job' && situation.heard.reads[0]?.told?.feeling === 'good') return
   const x = fact.kind === 'pet' ? petName(fact.value) : fact.value
-  const reason = fact.kind === 'likes' && standing.heard.clauses.find((one) => one.text.startsWith('因为'))
+  const reason = fact.kind === 'likes' && situation.heard.clauses.find((one) => one.text.startsWith('因为'))
   const answer = reason
     ? book.say(talker.manner.replies.because, { x: echoOf(reason) })
     : book.say(talker.manner.replies[told[fact.kind]], { x })
@@ -74,12 +74,12 @@ function toFact(context: ReplyContext): string | undefined {
   return back ? [answer?.split('\n')[0], back].join('\n') : answer
 }
 
-/** "好累啊，你在干嘛？" wants a word about both. */
+/** "好累啊，你在干嘛？" needs a reply to both parts. */
 function withSympathy(
   answer: string | undefined,
-  { talker, book, standing }: ReplyContext,
+  { talker, book, situation }: ReplyContext,
 ): string | undefined {
-  const [first, ...others] = standing.heard.reads
+  const [first, ...others] = situation.heard.reads
   if (!answer || !isAboutYou(first?.reading)) return answer
   const news = others.find(
     ({ reading, clause, isTheirs }) =>
@@ -90,13 +90,13 @@ function withSympathy(
 }
 
 function mainReply(context: ReplyContext): string | undefined {
-  const { scene, talker, book, standing } = context
+  const { scene, talker, book, situation } = context
   const { replies } = talker.manner
-  const { heard, times, burden } = standing
+  const { heard, times, burden } = situation
   const { text, reads, clauses } = heard
   const first = reads[0]?.reading
 
-  if (standing.isInNeed && (!first || isSign(first) || isBurden(first) || first === 'thanks')) {
+  if (situation.isAtRisk && (!first || isAcknowledgement(first) || isBurden(first) || first === 'thanks')) {
     return stayClose(scene) ?? book.say(replies.comfort)
   }
   if (times >= TOO_OFTEN && !isBurden(first)) return book.say(replies.repeats, { x: numbers[times] ?? '十' })
@@ -104,7 +104,7 @@ function mainReply(context: ReplyContext): string | undefined {
   const sum = sumIn(text)
   if (sum) return book.say(replies.sum, { x: sum })
   const asksYou = clauses.some(({ asks, who }) => asks && who === 'you')
-  const guess = guessAt(context, asksYou || (first !== undefined && !isSign(first)))
+  const guess = guessAt(context, asksYou || (first !== undefined && !isAcknowledgement(first)))
   if (guess) return guess
   const own = onOwnWorld(context)
   if (own) return own
@@ -120,7 +120,7 @@ function mainReply(context: ReplyContext): string | undefined {
   const decision =
     isBurden(first) || isWish(first) || first === 'isAi' || reads[0]?.told ? undefined : decisionFor(context)
   if (decision) return decision
-  // What is heavy stays so while they go on about it
+  // Keep comforting while the user stays on the same trouble
   if (burden && (first === burden || first === 'hm' || first === 'no' || first === 'sigh')) {
     return book.say(replies.comfort)
   }
@@ -131,14 +131,14 @@ function mainReply(context: ReplyContext): string | undefined {
   return onSubject(context) ?? (clauses.some(({ asks }) => asks) ? toQuestion(context) : toStatement(context))
 }
 
-/** More than four messages at once are a speech. */
+/** More than four messages at once read like a speech. */
 const joined = (main: string, more: string | undefined) =>
   more && `${main}\n${more}`.split('\n').length < 5 ? `${main}\n${more}` : main
 
 function replyIn(context: ReplyContext): string {
-  const { scene, talker, book, standing } = context
+  const { scene, talker, book, situation } = context
   const { replies } = talker.manner
-  const { text, reads } = standing.heard
+  const { text, reads } = situation.heard
   const first = reads[0]?.reading
 
   const sought = recollection(context) ?? lookedUp(context)
@@ -154,19 +154,19 @@ function replyIn(context: ReplyContext): string {
   const main = mainReply(context) ?? book.say(replies.hm) ?? ''
   if (first === 'bored') return `${main}\n${pastime(context)}`
   if (text.length > LONG) return `${book.say(replies.longRead)?.split('\n')[0]}\n${main}`
-  // Two who only nod at each other have nothing to say any more
+  // When the user only acknowledges, the conversation has stalled
   const isHalt =
-    isSign(first) &&
+    isAcknowledgement(first) &&
     first !== 'sigh' &&
-    standing.times < TOO_OFTEN &&
-    !standing.burden &&
-    !standing.isSore &&
-    !isHeavy(standing.mood) &&
-    !(standing.subject && standing.subject.idle <= standing.subject.matter.holds) &&
-    !standing.riddle &&
-    !standing.story?.isRecent
-  if (!isHalt || /[？?]/.test(main) || !(standing.signs > 1 || book.chance(0.4))) return main
-  return joined(main, newSubject(scene, talker, standing, book))
+    situation.times < TOO_OFTEN &&
+    !situation.burden &&
+    !situation.isUpset &&
+    !isHeavy(situation.mood) &&
+    !(situation.subject && situation.subject.idle <= situation.subject.matter.holds) &&
+    !situation.riddle &&
+    !situation.story?.isRecent
+  if (!isHalt || /[？?]/.test(main) || !(situation.signs > 1 || book.chance(0.4))) return main
+  return joined(main, newSubject(scene, talker, situation, book))
 }
 
 export function reply(scene: Scene): string {

@@ -2,10 +2,10 @@ import type { Time } from './phrases/kinds.ts'
 import { inOtherWords, people, slips } from './phrases/words.ts'
 import { timeOf } from './time.ts'
 
-/** Whom a clause speaks of first. */
+/** The subject of a clause. */
 export type Who = 'me' | 'you' | 'they'
 
-/** A stretch of a message between two marks, with what can be told from its build alone. */
+/** The part of a message between two punctuation marks, with what its grammar alone reveals. */
 export interface Clause {
   text: string
   who?: Who
@@ -17,7 +17,7 @@ export interface Clause {
 
 const opening =
   /^(然后|后来|但是|但|可是|不过|其实|就是|结果|因为|所以|而且|反正|感觉|好像|原来|突然|忽然|终于|今天|今晚|昨天|昨晚|刚才|刚刚|刚|现在|最近|早上|晚上|中午|下午|每次|每天|上周|周末|又|也|都|那个?|说(?=他|她)|唉+|哎+|诶|啊|嗯|哈哈+|对了|话说|说实话|老实说|有时候|[、：\s])+/
-/** What is left of a clause without the words that only lead up to it. */
+/** A clause without its opening filler words. */
 export const coreOf = (text: string) => text.replace(opening, '')
 
 const they = new RegExp(
@@ -49,14 +49,14 @@ export const clipped = (text: string) =>
 export const isQuestion = (text: string) =>
   /[？?]\s*$/.test(text) || question.test(text.replace(noQuestion, '').replace(/[，。！!~～\s]+$/, ''))
 
-/** A message in English or in signs alone, in dialect or with slips of the keyboard, as the words that mean the same. */
+/** Normalises English, symbols, dialect and typos to the standard Chinese words that the rules match. */
 export function inChinese(text: string): string {
   if (/\p{Script=Han}/u.test(text))
     return slips.reduce((said, [slip, meant]) => said.replace(slip, meant), text)
   return inOtherWords.find(([words]) => words.test(text))?.[1] ?? text
 }
 
-/** Of a very long message the last sentences count, and of a sentence without an end its beginning. */
+/** Only a long message's last clauses are read, and only the beginning of a very long clause. */
 const MOST_CLAUSES = 80
 const LONGEST_CLAUSE = 100
 
@@ -98,7 +98,7 @@ const common =
 /** Somebody in the user's life, as the character names them: "我妈" is 你妈. */
 export function personIn(text: string): string | undefined {
   const [found] = person.exec(text) ?? []
-  // The doctor only tells how somebody is
+  // A doctor is usually just the source of the news, not its subject
   if (!found || found === '医生')
     return /[她]/.test(text) ? '她' : /[他]/.test(text.replace(/其他|他们/g, '')) ? '他' : undefined
   if (/^[他她]/.test(found)) return found

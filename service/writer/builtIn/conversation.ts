@@ -1,46 +1,55 @@
 import { interventionFor } from '../safety.ts'
 import type { Line, Scene } from '../scene.ts'
 import { clipped, personIn, pronounIn } from './clauses.ts'
-import { type Heard, hear, isBurden, isNews, isSign, isWish, lifting, type Read } from './hearing.ts'
+import {
+  type Heard,
+  hear,
+  isAcknowledgement,
+  isBurden,
+  isNews,
+  isWish,
+  lifting,
+  type Read,
+} from './hearing.ts'
 import { riddles } from './phrases/games.ts'
 import type { Feeling } from './phrases/kinds.ts'
 import type { Opener } from './phrases/manner.ts'
 import type { Burden, News } from './phrases/readings.ts'
 import { grief } from './phrases/subjects/heavy.ts'
 import { subjectOf, type TalkedOf } from './subjectOf.ts'
-import type { Talker } from './whoTalks.ts'
+import type { Talker } from './talker.ts'
 
-/** Where the conversation stands when the user's last message arrives. */
-export interface Standing {
+/** The state of the conversation when the user's last message arrives. */
+export interface Situation {
   heard: Heard
   /** What the character said before it, as one text. */
   lastReply: string
   /** How often the user has just said the same, this time included. */
   times: number
-  /** How many times in a row the user has given no more than a sign. */
+  /** How many messages in a row were mere acknowledgements. */
   signs: number
   /** What the user has been talking about in the messages before this one. */
   topic?: News
-  /** How what the user has been telling feels. */
+  /** The mood of the user's recent messages. */
   mood?: Feeling
-  /** What they have been on for a while. */
+  /** The subject that the user has stayed on for a while. */
   subject?: TalkedOf
-  /** Something that they told in the last messages hurts, and they haven't moved on. */
-  isSore: boolean
+  /** The user recently said something painful and hasn't moved on. */
+  isUpset: boolean
   /** In one of the last messages the user has spoken of hurting themselves. */
-  isInNeed: boolean
-  /** What heavy thing the user has spoken of shortly before. */
+  isAtRisk: boolean
+  /** The trouble that the user mentioned recently. */
   burden?: Burden
-  /** The question by which the character began something, still unanswered. */
+  /** The character's opening question, while it is unanswered. */
   opener?: Opener
-  /** What the user has just wished for: more words may follow. */
+  /** The user's last request, which the next message may refine. */
   wish?: Read['reading']
   /** The story that the character told last, within its last few replies. */
   story?: { nextPart?: string; isRecent: boolean }
   riddle?: { answer: string; accepted: RegExp; guesses: number }
 }
 
-/** What stays with somebody for longer than a message or two. */
+/** Troubles that last longer than a message or two. */
 const lasting = new Set<Burden>(['grief', 'breakup', 'lonely', 'selfDoubt', 'lost', 'homesick', 'kidsAway'])
 
 interface Turn {
@@ -60,10 +69,10 @@ function turnsOf(lines: Line[]): Turn[] {
   return turns
 }
 
-/** After so long a pause somebody begins anew. */
+/** After a pause this long the conversation starts afresh. */
 const SITTING = 2 * 3600_000
 
-/** Each message heard in the light of the one before it. */
+/** Interprets each message in the context of the one before it. */
 function hearAll(messages: Turn[], now: number): Heard[] {
   const heard: Heard[] = []
   for (const { text, at } of messages) if (now - at < SITTING) heard.push(hear(text, heard.at(-1)))
@@ -72,7 +81,7 @@ function hearAll(messages: Turn[], now: number): Heard[] {
 
 const plain = (part: string) => part.replaceAll('|', '\n')
 
-function openStory(replies: string[], stories: string[][]): Standing['story'] {
+function openStory(replies: string[], stories: string[][]): Situation['story'] {
   const recent = replies.slice(-5)
   for (const [age, reply] of recent.toReversed().entries()) {
     for (const parts of stories) {
@@ -82,7 +91,7 @@ function openStory(replies: string[], stories: string[][]): Standing['story'] {
   }
 }
 
-function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
+function openRiddle(turns: ReturnType<typeof turnsOf>): Situation['riddle'] {
   const recent = turns.slice(-8)
   const asked = recent.findLastIndex(
     ({ role, text }) => role === 'assistant' && riddles.some(([question]) => text.includes(question)),
@@ -94,16 +103,16 @@ function openRiddle(turns: ReturnType<typeof turnsOf>): Standing['riddle'] {
   return { answer, accepted, guesses: since.filter(({ role }) => role === 'user').length }
 }
 
-/** For so many messages after something sad whatever is said without a sign of its own belongs to it. */
+/** For this many messages after something sad, neutral messages count as part of it. */
 const SORE = 3
 
-/** They have come to speak of other things. */
+/** The user has changed the subject. */
 const hasMovedOn = (messages: Heard[]) =>
   messages
     .flatMap(({ reads }) => reads.slice(0, 1))
     .some(({ reading, told }) => lifting.has(reading) || (told && told.feeling !== 'sad') || isNews(reading))
 
-/** The last heavy thing of the user's own, unless something has lifted it since. */
+/** The user's last trouble, unless something has resolved it since. */
 function burdenIn(messages: Heard[]): Burden | undefined {
   const mine = messages.map(({ reads }) =>
     reads
@@ -116,21 +125,21 @@ function burdenIn(messages: Heard[]): Burden | undefined {
   return hasMovedOn(messages.slice(last + 1)) ? undefined : mine[last]?.[0]
 }
 
-function isSore(messages: Heard[]): boolean {
+function isUpset(messages: Heard[]): boolean {
   const last = messages.findLastIndex(({ feeling }) => feeling === 'sad')
   return last >= 0 && !hasMovedOn(messages.slice(last + 1))
 }
 
-/** Whom a message means: who is only "she" in it was named in the one before. */
+/** The person that a message refers to; a pronoun resolves to the one named in the message before. */
 function namedIn(said: string[], place: number): string | undefined {
   const person = personIn(said[place] ?? '')
   return /^[他她]$/.test(person ?? '') ? personIn(said[place - 1] ?? '') : person
 }
 
-/** Messages in which a subject that goes on is looked for. */
+/** How many messages are searched for an ongoing subject. */
 const SUBJECT_BACK = 40
 
-/** Whoever has died stays mourned, however long ago the user told it. */
+/** The ongoing subject. A bereavement stays relevant however long ago it was mentioned. */
 function talkedOf(messages: Turn[], now: number): TalkedOf | undefined {
   const said = messages.map(({ text }) => clipped(text))
   const text = said.at(-1) ?? ''
@@ -145,15 +154,15 @@ function talkedOf(messages: Turn[], now: number): TalkedOf | undefined {
     : subject
 }
 
-/** How many messages at the end fit. */
+/** Counts the trailing items that satisfy `fits`. */
 const lastOf = <T>(list: T[], fits: (one: T) => boolean) =>
   list.length - 1 - list.findLastIndex((one) => !fits(one))
 
 const titles = '先生|小姐|女士|老师|师傅|老板|同学|哥哥?|姐姐?|叔叔?|宝宝?'
-/** By these anybody may be called, if something else follows. */
+/** Generic forms of address; they count only when punctuation, 你 or 在 follows, or the text ends. */
 const anyones = '(?:小姐姐|小哥哥|姐姐|哥哥|大哥|老师|美女|帅哥|宝贝|宝)(?=你|在|[\\p{P}\\s]|$)'
 
-/** What people make of a name: 顾砚 is 顾先生 and 小顾, 阿舟 is 舟哥, and 小满 is 满满. */
+/** Nicknames derived from a name: 顾砚 is 顾先生 and 小顾, 阿舟 is 舟哥, and 小满 is 满满. */
 function callsOf(name: string): string {
   const chars = name.replace(/\P{L}/gu, '')
   if (chars.length < 2) return anyones
@@ -162,17 +171,17 @@ function callsOf(name: string): string {
   return `${chars}|${chars.slice(-2)}|[${chars}](?:${titles})|${nickname}|${anyones}`
 }
 
-/** "小满，在干嘛" says no more than "在干嘛", and who only calls wants to know whether somebody is there. */
+/** Strips the character's name: "小满，在干嘛" means "在干嘛", and the name alone means "are you there?". */
 function withoutName(text: string, name: string): string {
   const rest = text.replace(new RegExp(`^(?:@?(?:${callsOf(name)})[\\p{P}～~\\s啊呀]*)+`, 'u'), '')
   if (!rest && text) return '在吗'
   return rest.startsWith('是') ? text : rest
 }
 
-/** Imported histories and models write longer ones; their end is what the user answers. */
+/** Imported and model-written replies can be longer; only their end is read, which is what the user answers. */
 const LONGEST_REPLY = 400
 
-export function standingOf({ character, lines, now }: Scene, { manner, life }: Talker): Standing {
+export function situationOf({ character, lines, now }: Scene, { manner, life }: Talker): Situation {
   // In a group the character answers the user, whatever the others have said since
   const turns = turnsOf(lines.filter(({ speaker }) => !speaker || speaker === character.name))
   const message = lines.findLast(({ role, speaker }) => role === 'user' && !speaker)
@@ -187,21 +196,21 @@ export function standingOf({ character, lines, now }: Scene, { manner, life }: T
     .slice(-3)
     .map(({ feeling }) => feeling)
     .findLast((feeling) => feeling && feeling !== 'plain')
-  const isInNeed = said.slice(-9, -1).some(interventionFor)
+  const isAtRisk = said.slice(-9, -1).some(interventionFor)
   return {
     heard,
     lastReply,
     times: lastOf(said.slice(-9), (one) => one.trim() === text.trim()),
-    signs: lastOf([...before, heard], ({ reads }) => isSign(reads[0]?.reading)),
+    signs: lastOf([...before, heard], ({ reads }) => isAcknowledgement(reads[0]?.reading)),
     topic: before
       .slice(-2)
       .flatMap(({ reads }) => reads.map(({ reading }) => reading))
       .findLast(isNews),
     mood,
     subject: talkedOf(asked, now),
-    isSore: isSore(before.slice(-SORE)),
-    isInNeed,
-    burden: isInNeed ? 'sad' : burdenIn(before),
+    isUpset: isUpset(before.slice(-SORE)),
+    isAtRisk,
+    burden: isAtRisk ? 'sad' : burdenIn(before),
     opener: manner.openers.find(({ ask }) => lastReply.endsWith(ask)),
     wish: before
       .slice(-2)

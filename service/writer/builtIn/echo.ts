@@ -13,7 +13,7 @@ const swapped: Record<string, string> = { 我: '你', 俺: '你', 咱: '你', �
 const core =
   /^.*(?=一直|老是|总是|突然|忽然|居然|竟然|偷偷|直接|全都|第一次|差点|终于|被|还在|又在|正在)|^.*(?:说|了)(?=.{4,})/
 
-/** What was said as the other one says it back: "他们说我经验不够" is 说你经验不够. Undefined when it would sound odd. */
+/** Mirrors a statement for use in a reply: "他们说我经验不够" becomes 说你经验不够. Undefined when it would sound odd. */
 export function echoOf({ text, asks }: Clause): string | undefined {
   if (asks) return
   const bare = text.replace(lead, '').replace(tail, '')

@@ -8,14 +8,14 @@ const sad = anyOf(sorrows)
 const bad = anyOf(troubles)
 const good = anyOf(joys)
 
-/** How sentences are built tells it too: what is done to one, what is too much or happens again, is seldom good. */
+/** Constructions that usually signal bad news: the passive, "too …", "again", "can't …". */
 const soundsBad =
   /被(?!子|窝|他|她)|太.{1,4}了|又(是|要|得|没|来|被|下|涨|输)|(?<!停).不(住|了|动|完|上|下|开|起|到|去|来|着|懂|清|成|出|通)(?![手心])|[死坏没掉丢碎断湿脏凉破裂歪哑烂停少](了|掉)|白[花跑等忙买]|只(剩|够)|明明|不敢|害(得|我)|老(是|翻|说|让|叫)|总(是|湿|被)|(退|拒)了$|(再也|以后).{0,3}不能|不(太|怎么)/
 
 const negated =
   /(?<!不得|忍|要|能|差|是|好)(不|没|没有|(?<!特|分|级|性)别|无|不是|不肯|不愿意?|不想|拒绝|不用|不太|不怎么|没怎么|不再|没那么|不会|再也不)(太|很|怎么|那么|这么|再|被|有|够|算|是|会|能|觉得|感到|感觉|那么)*$/
 
-/** How many of the words a text says, less those that it denies. */
+/** Counts the matches of `words`, the negated ones separately. */
 function count(text: string, words: RegExp): { said: number; denied: number } {
   let [said, denied] = [0, 0]
   for (const { index } of text.matchAll(words)) {
@@ -37,7 +37,7 @@ export const isSupposed = (before: string) =>
 export const feelingAtLast = (clauses: { text: string }[], text: string) =>
   clauses.map((clause) => feelingOf(clause.text)).findLast(Boolean) ?? feelingOf(text)
 
-/** The same by words of feeling alone: enough to reply in that mood to something not otherwise understood. */
+/** The feeling by emotion words alone: enough to match the mood of a message that isn't otherwise understood. */
 export const statedFeeling = (clauses: { text: string }[], text: string) =>
   clauses.map((clause) => feelingOf(clause.text, false)).findLast(Boolean) ?? feelingOf(text, false)
 
@@ -48,8 +48,8 @@ export const isGoodNews = (clauses: { text: string; time?: Time }[]) =>
   clauses.some(({ text, time }) => !time && feelingOf(text) === 'good') &&
   !clauses.some(({ text }) => isOldMemory(text) || feelingOf(text) === 'sad')
 
-/** How the news in a text feels, as far as its words tell; `byBuild` also goes by how the sentence is built. */
-export function feelingOf(text: string, byBuild = true): Feeling | undefined {
+/** Whether a text is good or bad news, by its words; with `byGrammar` also by its grammar. */
+export function feelingOf(text: string, byGrammar = true): Feeling | undefined {
   // "Even for the first place he only nodded"
   const plain = text
     .replace(/^.+也(就|只)/, '')
@@ -59,6 +59,6 @@ export function feelingOf(text: string, byBuild = true): Feeling | undefined {
   const [sorrow, trouble, joy] = [count(plain, sad), count(plain, bad), count(plain, good)]
   const balance = joy.said + trouble.denied - joy.denied - trouble.said - sorrow.said
   if (balance > 0) return 'good'
-  if (balance === 0) return byBuild && soundsBad.test(plain) ? 'bad' : undefined
+  if (balance === 0) return byGrammar && soundsBad.test(plain) ? 'bad' : undefined
   return sorrow.said > 0 ? 'sad' : 'bad'
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { feelingAtLast } from './feeling.ts'
 import { hear } from './hearing.ts'
 
-/** News that have replies of their own are known by how they feel. */
+/** The intent of a text; for everyday news, which has its own replies, its feeling. */
 function heardAs(text: string) {
   const [first] = hear(text).reads
   return first?.told?.feeling ?? first?.reading
@@ -48,7 +48,7 @@ test.each([
   ['好吧忘了你是AI', 'youAreAi'],
   ['算了，还是走路去吧', 'decided'],
   ['你在做什么好吃的', 'doing'],
-  // No news of the first place, and none of a walk to the doctor's
+  // Not good news about coming first; and the next is illness, not an outing
   ['考第一名也就嗯一声', undefined],
   ['我去医院', 'sick'],
 ])('%s', (text, reading) => {
@@ -63,7 +63,7 @@ test.each([
   expect(feelingAtLast(hear(text).clauses, text)).toBe(feeling)
 })
 
-test('somebody else’s trouble is told from the user’s own, and who it is', () => {
+test('somebody else’s trouble is told apart from the user’s own, and the person is identified', () => {
   expect(hear('我室友失恋了').reads[0]).toMatchObject({ reading: 'breakup', isTheirs: true, who: '你室友' })
   expect(hear('我妈骂我了').reads[0]).toMatchObject({ reading: 'scolded', isTheirs: false, who: '你妈' })
   expect(hear('爷爷摔了，住院了').reads[0]).toMatchObject({
@@ -73,7 +73,7 @@ test('somebody else’s trouble is told from the user’s own, and who it is', (
   })
 })
 
-test('a page of anything is read in a moment', () => {
+test('a page of any text is parsed quickly', () => {
   for (const odd of ['.', '哈', '我', ' a', '今天要', '好', '，']) {
     const begun = performance.now()
     hear(`${odd.repeat(20_000)}x`)

@@ -24,7 +24,7 @@ import {
 } from './phrases/readings.ts'
 import { everythingTold, mayTell, type Told } from './told.ts'
 
-/** One thing that the user does with a message. */
+/** One intent recognised in a message. */
 export interface Read {
   reading: Reading | 'told'
   /** The place of its clause within the message; -1 for the whole. */
@@ -35,14 +35,14 @@ export interface Read {
   x?: string
   /** Somebody whom it names. */
   who?: string
-  /** What anybody might say to it. */
+  /** The matching entry of everyday news, with its generic replies. */
   told?: Told
 }
 
 export interface Heard {
   text: string
   clauses: Clause[]
-  /** Most telling first. */
+  /** The most relevant first. */
   reads: Read[]
   /** How it feels to the user; undefined when its words don't tell. */
   feeling?: Feeling
@@ -58,19 +58,19 @@ const isIn =
 export const isBurden: (reading: string | undefined) => reading is Burden = isIn({ ...doubts, ...burdens })
 export const isNews: (reading: string | undefined) => reading is News = isIn({ ...events, ...matters })
 export const isParting = isIn(partings)
-export const isSign = isIn(signs)
+export const isAcknowledgement = isIn(signs)
 export const isAboutYou = isIn(aboutYou)
 export const isComplaint = isIn(complaints)
 export const isWish = isIn(wishes)
 
-/** What is longer has something to say after all. */
+/** A longer message is never a mere acknowledgement. */
 const LONGEST_SIGN = 24
 
-/** What is named in passing, by few of its words, is seldom the point of a clause. */
+/** A match counts only if it covers enough of its clause; anything shorter is a passing mention. */
 export const isPoint = (words: string | undefined, clause: string) =>
   words !== undefined && words.length >= coreOf(clause).length * 0.3
 
-/** After these a heavy thing has passed. */
+/** Intents that end a trouble. */
 export const lifting = new Set<Read['reading']>([
   'relief',
   'happy',
@@ -83,7 +83,7 @@ export const lifting = new Set<Read['reading']>([
   'enough',
 ])
 
-/** "Not so lonely any more" speaks of no loneliness, and who "nearly died" of running is only tired. */
+/** Negations and figures of speech don't count: "not so lonely any more", "nearly died" of running. */
 const plainly = (text: string) =>
   text
     .replace(/(差点|直接|当场)(就)?(去世|死(掉|了)?|没命)/g, '好累')
@@ -94,14 +94,17 @@ const plainly = (text: string) =>
       '好多了',
     )
 
-/** Somebody else whom the messages speak of stays meant while no other is named: "我爸住院了", then "明天手术". */
+/** A third person stays the subject until another is named: "我爸住院了", then "明天手术". */
 function aboutWhom(clauses: Clause[], words: string, carried: string | undefined): string | undefined {
   if (clauses.some(({ who }) => who === 'you')) return
   const named = clauses.some(({ isTheirs }) => isTheirs) ? personIn(words) : undefined
   return named && !(carried && /^[他她]$/.test(named)) ? named : carried
 }
 
-/** What hurts goes first, unless it has come right since; then what comes last: that is what somebody wants to say. */
+/**
+ * Sorts by relevance: bad news first, unless it has since been resolved; then later clauses, which usually carry the
+ * point.
+ */
 function weighed(reads: Read[]): Read[] {
   const cameRight = reads.findLast(({ told }) => told?.feeling === 'good')?.clause ?? -1
   const hurts = ({ told, clause }: Read) => Number(told?.feeling === 'sad' && clause >= cameRight)
@@ -118,7 +121,7 @@ export function hear(message: string, before?: Heard): Heard {
   const whole: Clause = { text: words.replace(/\s+/g, ' '), asks: false, isTheirs: false }
   const about = aboutWhom(clauses, words, before?.about)
 
-  /** A trouble that didn't come is a relief. */
+  /** A trouble that was avoided counts as relief. */
   let isSpared = false
 
   function read(reading: Read['reading'], pattern: RegExp, clause: Clause, told?: Told): Read[] {
@@ -130,10 +133,10 @@ export function hear(message: string, before?: Heard): Heard {
     if (isPassing && (told || (isNews(reading) && !feelings[reading]))) return []
     if (!clause.asks && (told || isBurden(reading) || isNews(reading))) {
       const lead = clause.text.slice(0, found.index)
-      // "Even for the first place he only nodded": the first place is no news
+      // "Even for the first place he only nodded": coming first isn't the news
       if (/^.{0,3}[也都](就|只|不|没)/.test(clause.text.slice(found.index + found[0].length))) return []
       if (isDenied(lead)) {
-        // "Don't be angry" spares nobody anything
+        // "Don't be angry" is a request, not an avoided trouble
         isSpared ||= !/别$|差点(就)?$/.test(lead) && isHeavy(told?.feeling ?? feelings[reading as Reading])
         return []
       }
@@ -141,7 +144,7 @@ export function hear(message: string, before?: Heard): Heard {
     }
     const { x, y } = found.groups ?? {}
     const place = clauses.indexOf(clause)
-    // "My grandfather fell. He is in hospital": whom it means stands before it
+    // "My grandfather fell. He is in hospital": the person is named in an earlier clause
     const named = clauses.slice(0, place + 1).findLast((one) => personIn(one.text))
     const who = personIn(named?.text ?? words) ?? before?.about
     return [{ reading, clause: place, isTheirs: clause.isTheirs, x: x ?? y, who }]
@@ -149,7 +152,7 @@ export function hear(message: string, before?: Heard): Heard {
 
   const inAll = (rules: Rules) =>
     Object.entries(rules).flatMap(([reading, pattern]) => read(reading as Reading, pattern, whole))
-  /** The last clause that fits each rule: what comes last is what somebody wants to say. */
+  /** The last clause that matches each rule, since later clauses usually carry the point. */
   const inEach = (rules: Rules, fits: (clause: Clause) => boolean = () => true) =>
     Object.entries(rules).flatMap(([name, pattern]) => {
       const reading = name as Reading

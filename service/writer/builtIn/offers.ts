@@ -1,9 +1,9 @@
 import { DAY_MS, HOUR_MS } from '../../time.ts'
 import { picture, type TuneName, tune, tunes } from '../bundledMedia.ts'
 import type { Scene } from '../scene.ts'
-import type { Standing } from './conversation.ts'
+import type { Situation } from './conversation.ts'
 import type { Phrasebook } from './phrasebook.ts'
-import { anyonesPictures, type Talker } from './whoTalks.ts'
+import { anyonesPictures, type Talker } from './talker.ts'
 
 /** A picture with a word about it; undefined when the character sends none. */
 export function photo({ character }: Scene, { manner, life }: Talker, book: Phrasebook): string | undefined {
@@ -30,7 +30,7 @@ export function beginStory({ life }: Talker, book: Phrasebook): string | undefin
   return book.pick(book.fresh(first))?.replaceAll('|', '\n')
 }
 
-/** Two texts speak of the same thing: they share two characters in a row that mean something. */
+/** Whether two texts are about the same thing: they share two consecutive meaningful characters. */
 export function shareWords(one: string, other: string): boolean {
   const words = one.replace(/[^\p{Script=Han}]|[我你他她它的了是在不这那有]/gu, ' ').split(/\s+/)
   return words.some((word) =>
@@ -38,7 +38,7 @@ export function shareWords(one: string, other: string): boolean {
   )
 }
 
-/** Lines of the shared memory that can be said as they stand: such as speak of "you" and "me". */
+/** Lines of the shared memory that can be said verbatim: those about "you" and "me". */
 export const speakable = (memory: string) =>
   memory
     .split('\n')
@@ -94,14 +94,14 @@ export function moment(scene: Scene, { manner, life }: Talker, book: Phrasebook)
   return any.length ? book.say(any) : undefined
 }
 
-/** How often a character shows a picture of its own accord when it has the word. */
+/** The chance that a character sends a picture unprompted, by image mode. */
 const shows = { active: 0.3, occasional: 0.15, passive: 0, off: 0 }
 
-/** What the character begins when the conversation has come to a halt. */
+/** A new subject for when the conversation has stalled. */
 export function newSubject(
   scene: Scene,
   talker: Talker,
-  { story }: Standing,
+  { story }: Situation,
   book: Phrasebook,
 ): string | undefined {
   const { replies, openers } = talker.manner

@@ -5,29 +5,29 @@ import { linesOf } from './phrasebook.ts'
 import { gently, toOldMemory } from './phrases/common.ts'
 import type { TalkedOf } from './subjectOf.ts'
 
-/** Within a heavy subject only these are good news: a patient who "is so gentle" is no better yet. */
+/** Within a sad subject only these count as good news: a patient who "is so gentle" isn't better yet. */
 const cameRight =
   /出院|恢复|治好|退烧|好转|好多了|没事了|醒过来|顺利|成功|和好|还清|找到了|松了?口气|通过|录[取用]|考上|答应/
 
-/** The first list that has something new to say. Nobody cheers or jokes about what hurts. */
-function remark({ book, standing }: ReplyContext, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
-  const tone = matter.feeling === 'sad' || isHeavy(standing.heard.feeling) ? 'sad' : undefined
+/** A line from the first list that has an unused one. Sad subjects get no cheers or jokes. */
+function remark({ book, situation }: ReplyContext, { matter, ta }: TalkedOf, lists: (string | undefined)[]) {
+  const tone = matter.feeling === 'sad' || isHeavy(situation.heard.feeling) ? 'sad' : undefined
   for (const replies of lists) {
     const answer = replies && book.remark(linesOf(replies), { ta }, tone)
     if (answer) return answer
   }
 }
 
-/** What suits all that is said or asked of what they are on. */
+/** A generic reply that fits anything said or asked about the current subject. */
 export function onSubject(context: ReplyContext): string | undefined {
-  const { subject, heard } = context.standing
+  const { subject, heard } = context.situation
   if (!subject) return
   const { told, asked, feeling, isOfYou, holds } = subject.matter
-  // What is light is soon left for something else
+  // Light subjects expire sooner
   if (subject.idle > (feeling === 'sad' || isOfYou ? holds : 0)) return
   const question = heard.clauses.findLast(({ asks }) => asks)
   if (question) return question.who === 'you' && !isOfYou ? undefined : remark(context, subject, [asked])
-  // "My teacher is all right" belongs to no exam of one's own
+  // "My teacher is all right" isn't about the user's exam
   if (subject.matter.isOwn && heard.clauses.at(-1)?.isTheirs) return
   const onMemory =
     feeling === 'sad' && isOldMemory(heard.text) && remark(context, subject, [toOldMemory.join('\n')])
@@ -39,10 +39,10 @@ export function onSubject(context: ReplyContext): string | undefined {
   return remark(context, subject, [isGood ? told.good : isBad ? told.bad : undefined, told.plain])
 }
 
-/** What there is to say to just this side of it. */
+/** A reply to this particular aspect of the subject. */
 function onAspect(context: ReplyContext, subject: TalkedOf): string | undefined {
   const { matter, isNew } = subject
-  const { text } = context.standing.heard
+  const { text } = context.situation.heard
   const sides = matter.aspects.filter(([words]) => words.test(text)).map(([, replies]) => replies)
   return (
     remark(context, subject, [isNew ? matter.news : undefined, ...sides]) ??
@@ -53,14 +53,14 @@ function onAspect(context: ReplyContext, subject: TalkedOf): string | undefined 
 const isMood = (reading: Read['reading'] | undefined) =>
   reading === 'sad' || reading === 'annoyed' || reading === 'angry' || reading === 'regret'
 
-/** Something is told or asked, and nothing meant for the character itself. */
+/** The message tells or asks something, and isn't about the character itself. */
 const isOpen = (reading: Read['reading'] | undefined) =>
   reading === undefined || reading === 'told' || reading === 'advice' || isBurden(reading) || isNews(reading)
 
-/** The answer to a message that goes on with what they have been on. */
+/** The reply to a message that continues the current subject. */
 export function withinSubject(context: ReplyContext): string | undefined {
-  const { book, standing } = context
-  const { subject, heard } = standing
+  const { book, situation } = context
+  const { subject, heard } = situation
   if (!subject) return
   const { matter, isNew, isOfThem, idle } = subject
   const first = heard.reads[0]?.reading
@@ -68,9 +68,9 @@ export function withinSubject(context: ReplyContext): string | undefined {
   const gentle = isSad && first && gently[first]
   if (gentle) return book.remark(gentle, {}, 'sad')
   const isBanter = matter.isOfYou && (first === 'youDo' || first === 'youCan')
-  // Sad news come first, also when a question to the character follows them
+  // Sad news comes first, even when a question to the character follows it
   if (!isOpen(first) && !isBanter && !(isSad && isNew)) return
-  // What hurts isn't mistaken for everyday news: to go through a father's papers is no tidying up
+  // A sad subject isn't mistaken for everyday news: going through a late father's papers isn't tidying up
   const isLight = heard.reads[0]?.told?.feeling === 'plain' && idle < 3
   const isWithin =
     idle === 0 || isOfThem || isLight || isMood(first) || heard.clauses.some(({ asks }) => asks)

@@ -6,8 +6,8 @@ import type { Manner } from './phrases/manner.ts'
 
 export type Slots = Record<string, string | undefined>
 
-/** A plain sentence, written as somebody ends theirs. */
-export function inOwnHand(line: string, { stops, graveStops }: Manner, feeling?: Feeling): string {
+/** Applies the character's own sentence endings to a generic line. */
+export function inOwnStyle(line: string, { stops, graveStops }: Manner, feeling?: Feeling): string {
   const [within, last] = isHeavy(feeling) ? graveStops : stops
   const written = (bubble: string) =>
     bubble.replace(/。$/, '').replaceAll('。', within) + (bubble.endsWith('。') ? last : '')
@@ -17,7 +17,7 @@ export function inOwnHand(line: string, { stops, graveStops }: Manner, feeling?:
 /** The lines of a text that has one reply on each. */
 export const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
 
-/** The longest stretch of a line that is always said the same way: by it a line is known again. */
+/** A line's longest fixed part, by which it is recognised in the history. */
 function markOf(line: string): string {
   const [mark = ''] = line.split(/\||\{\w+\}/).sort((one, other) => other.length - one.length)
   return mark.trim()
@@ -25,7 +25,7 @@ function markOf(line: string): string {
 
 export const asksSomething = (text: string) => /[？?][^\n]{0,3}$|(什么|了没|没有|怎么样)[！!]+$/.test(text)
 
-/** Nobody likes to be questioned: of so many last messages, so few may ask. */
+/** At most `MOST_QUESTIONS` of the last `LOOK_BACK` messages may be questions. */
 const LOOK_BACK = 7
 const MOST_QUESTIONS = 2
 
@@ -37,7 +37,7 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
     const place = said.findLastIndex((text) => (words.length < 5 ? text === words : text.includes(words)))
     return place < 0 ? Number.POSITIVE_INFINITY : said.length - place
   }
-  // Someone who is called by name in every message feels sold to
+  // The user's name is used sparingly, or it sounds like a sales pitch
   const name = userName && lastSaid(userName) > 8 ? userName : undefined
   const hasBeenToldOff = lines
     .slice(-24)
@@ -46,7 +46,7 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
 
   const pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(random() * from.length)]
 
-  /** The line that was said least recently; of those never said any, with some favour for what takes up the user's words. */
+  /** The least recently used line; among unused ones it favours those that echo the user's words. */
   function freshest(from: readonly string[]): string | undefined {
     const ages = from.map((line) => lastSaid(markOf(line)))
     const oldest = Math.max(...ages)
@@ -55,7 +55,7 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
     return pick(taking.length && random() < 0.5 ? taking : free)
   }
 
-  /** The lines of which all words are known. */
+  /** The lines whose slots can all be filled. */
   const possible = (text: string | readonly string[], slots: Slots) =>
     (typeof text === 'string' ? linesOf(text) : text).filter((line) =>
       [...line.matchAll(/\{(\w+)\}/g)].every(([, slot = '']) => slots[slot]),
@@ -66,7 +66,7 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
   return {
     lastSaid,
     mayAsk,
-    /** The character has named something since a moment. */
+    /** Whether the character has said these words since the given time. */
     hasNamed: (words: string, since: number) =>
       lines.some(({ role, content, at }) => role === 'assistant' && at >= since && content.includes(words)),
     pick,
@@ -78,33 +78,33 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
       const known: Slots = { name, ...slots }
       const all = possible(text, known)
       const statements = mayAsk ? all : all.filter((line) => !asksSomething(line))
-      // Better one question too many than the same words again
+      // One question too many is better than a repeated line
       const from = statements.some((line) => lastSaid(markOf(line)) > 20) ? statements : all
       return filled(freshest(from), known)
     },
-    /** Like `say`, but rather nothing than what was said a moment ago. */
+    /** Like `say`, but returns nothing rather than a recently used line. */
     sayAnew(text: string, slots: Slots = {}): string | undefined {
       const fresh = possible(text, { name, ...slots }).filter((line) => lastSaid(markOf(line)) > 16)
       return fresh.length ? this.say(fresh, slots) : undefined
     },
-    /** What anybody might say, in the hand of this character; undefined when all of it was said lately. */
+    /** A generic remark in this character's style; undefined when all were used recently. */
     remark(lines: readonly string[], slots: Slots = {}, feeling?: Feeling): string | undefined {
       const fresh = lines
-        .map((line) => inOwnHand(line, manner, feeling))
+        .map((line) => inOwnStyle(line, manner, feeling))
         .filter((line) => lastSaid(markOf(line)) > 24)
       const remark = fresh.length ? this.say(fresh, slots) : undefined
       const leads = feeling && manner.leads[feeling]
       if (!remark || !leads || random() >= manner.leadsOften) return remark
-      // A sigh before every sentence is none
+      // Not before every sentence, or the interjection loses its effect
       const lead = this.sayAnew(leads)
       return lead && lead[0] !== remark[0] ? `${lead}\n${remark}` : remark
     },
-    /** The same line whenever it is asked for under the same name. */
+    /** Always picks the same line for the same `name`. */
     sayAgain: (text: string, name: string) => {
       const all = possible(text, {})
       return filled(all[Math.floor(seededRandom(name)() * all.length)], {})
     },
-    /** A few words that leave room for something else after them. */
+    /** A short line, to which something else can be added. */
     brief(text: string, slots: Slots = {}): string | undefined {
       const short = possible(text, slots).filter((line) => !line.includes('|') && !asksSomething(line))
       return filled(freshest(short), slots)

@@ -59,8 +59,8 @@ function current(facts: Fact[]): Fact[] {
 
 /** The answer from stored facts, else from earlier messages, else from the shared memory; undefined when none tells. */
 function remembered(context: ReplyContext): string | undefined {
-  const { scene, talker, book, standing } = context
-  const question = inChinese(standing.heard.text)
+  const { scene, talker, book, situation } = context
+  const question = inChinese(situation.heard.text)
   const facts = current(scene.facts)
   if (scene.userName && !facts.some(({ kind }) => kind === 'name')) {
     facts.push({ kind: 'name', value: scene.userName, at: 0, due: null })
@@ -68,7 +68,7 @@ function remembered(context: ReplyContext): string | undefined {
   const rest = question.replace(questionWords, ' ')
   const words = [...(rest.match(/[\p{L}\p{N}]{2,}/gu) ?? []), ...searchWords(rest)]
   // One kind for each clause: "我叫什么，住哪儿"
-  const kinds = standing.heard.clauses.flatMap(
+  const kinds = situation.heard.clauses.flatMap(
     ({ text }) => askedKinds.find(([, asks]) => asks.test(text))?.[0] ?? [],
   )
   const named = facts.filter(
@@ -107,7 +107,7 @@ export function recollect(context: ReplyContext): string | undefined {
 
 /** The answer to "do you remember …?" in any wording; undefined for other messages. */
 export function recollection(context: ReplyContext): string | undefined {
-  const { text, clauses, reads } = context.standing.heard
+  const { text, clauses, reads } = context.situation.heard
   const isAsked = clauses.some(({ asks }) => asks) || testing.test(text) || /记不记得|[吧不没]$/.test(text)
   const isOnMemory = reads.some(({ reading }) => reading === 'askFacts' || reading === 'askName')
   if (!isAsked || notRemembering.test(text)) return

@@ -8,15 +8,15 @@ export interface TalkedOf {
   matter: Subject
   /** This message has brought it up. */
   isNew: boolean
-  /** How many messages ago something was said that belongs to it without a doubt. */
+  /** How many messages ago something clearly belonged to it. */
   idle: number
-  /** It only speaks of somebody who needs no name any more. */
+  /** The message refers to the person only by a pronoun. */
   isOfThem: boolean
   /** 他 or 她: whoever it is about. */
   ta?: string
 }
 
-/** After so many messages without a word of it, it is over; what hurts stays longer. */
+/** A subject ends after this many messages without a mention; sad ones last longer. */
 const forgotten = ({ feeling }: Subject) => (feeling === 'sad' ? 8 : 5)
 
 const isClosed = /不(说|聊|想|提)(这个|这些|他|她|了)|换个话题|(说|聊)点别的/
@@ -26,17 +26,20 @@ const opens = ({ opens, isOwn }: Subject, clauses: Clause[]) =>
 
 const touches = ({ aspects }: Subject, text: string) => aspects.some(([words]) => words.test(text))
 
-/** Who goes through a father's things and comes upon old marks hasn't begun to talk of school. */
+/**
+ * Whether a new subject may replace the current one. Finding old school marks among a late father's things isn't talk
+ * of school.
+ */
 const mayFollow = (next: Subject, { matter, idle }: TalkedOf) =>
-  // Nobody falls in love in the middle of a farewell
+  // A sad subject never switches straight to a happy one
   !(matter.feeling === 'sad' && next.feeling === 'good') &&
   (idle > Math.min(matter.holds, 2) ||
     (idle > 0 && (matter.feeling !== 'sad' || subjects.indexOf(next) < subjects.indexOf(matter))))
 
-/** Somebody is spoken of who needs no name any more. */
+/** The text refers to someone by a pronoun. */
 const isOfSomebody = (text: string) => /(?<!其)[他她它](?!们)/.test(text)
 
-/** How the next message leaves what they have been on. */
+/** The current subject after one more message. */
 function after(now: TalkedOf | undefined, text: string, named: Subject | undefined): TalkedOf | undefined {
   if (!now || isClosed.test(text)) return
   const goesOn = named === now.matter || touches(now.matter, text)
@@ -56,7 +59,7 @@ export function subjectOf(messages: string[]): TalkedOf | undefined {
     if (named && (!now || mayFollow(named, now))) {
       now = { matter: named, isNew: true, isOfThem: false, idle: 0, ta: pronounIn(text) }
     }
-    // Whoever tells of old days or the doctor may still dream of her
+    // After an everyday topic, a mention of the lost person returns to the bereavement
     const isLeft = now?.idle !== 0 || now.isOfThem
     if (mourning && isLeft && isOfSomebody(text) && touches(mourning.matter, text)) {
       now = { ...mourning, isNew: false, isOfThem: true, idle: 0, ta: pronounIn(text) }

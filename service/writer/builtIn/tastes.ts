@@ -24,13 +24,13 @@ function namedIn(persona: string): Record<Taste, string[]> {
 export function tasteFor({ persona }: Character, thing: string): Taste | undefined {
   const named = namedIn(persona)
   return (Object.keys(named) as Taste[]).find((taste) =>
-    // 火 names no 火锅
+    // 火 must not match 火锅
     named[taste].some(
       (one) => one === thing || one.includes(thing) || (one.length > 1 && thing.includes(one)),
     ),
   )
 }
 
-/** A yes or no that a character stays with, whenever it is asked. */
-export const staysWith = ({ key }: Character, question: string, share = 0.55) =>
+/** A yes or no that is always the same for this character and question. */
+export const stableYes = ({ key }: Character, question: string, share = 0.55) =>
   seededRandom(`${key}/${question}`)() < share

@@ -1,7 +1,7 @@
 import { factsIn } from '../facts.ts'
 import { answerTo } from './answers.ts'
 import type { ReplyContext } from './context.ts'
-import { isNews, isSign, type Read } from './hearing.ts'
+import { isAcknowledgement, isNews, type Read } from './hearing.ts'
 import { beginStory, shareWords } from './offers.ts'
 import { asksSomething } from './phrasebook.ts'
 
@@ -11,9 +11,9 @@ const isCurious = (text: string) =>
   )
 
 /** The user's guess at an open riddle. */
-export function guessAt({ standing, talker, book }: ReplyContext, isElsewhere: boolean): string | undefined {
-  const { riddle } = standing
-  const { text } = standing.heard
+export function guessAt({ situation, talker, book }: ReplyContext, isElsewhere: boolean): string | undefined {
+  const { riddle } = situation
+  const { text } = situation.heard
   const { replies } = talker.manner
   if (!riddle) return
   if (riddle.accepted.test(text)) return book.say(replies.right, { x: riddle.answer })
@@ -23,12 +23,12 @@ export function guessAt({ standing, talker, book }: ReplyContext, isElsewhere: b
 }
 
 function storyFor(
-  { standing, talker, book }: ReplyContext,
+  { situation, talker, book }: ReplyContext,
   first: Read['reading'] | undefined,
 ): string | undefined {
-  const { lastReply, story, heard } = standing
+  const { lastReply, story, heard } = situation
   if (!story) return
-  const isListening = isSign(first)
+  const isListening = isAcknowledgement(first)
     ? first !== 'no'
     : first === undefined && heard.text.length < 20 && shareWords(heard.text, lastReply)
   if (!isCurious(heard.text) && !(story.isRecent && isListening)) return
@@ -52,12 +52,12 @@ const everyday = [
   },
 ] as const
 
-/** Of these the character can give another one that fits better. */
+/** Requests that can be refined, and answered with another item. */
 const again = new Set<Read['reading']>(['song', 'photo', 'joke', 'poem', 'recommend', 'nickname', 'blessing'])
 
-/** "A quiet one", "not too long": more words to what was wished for just before. */
+/** Refinements of the previous request: "a quiet one", "not too long". */
 function refinement(context: ReplyContext): string | undefined {
-  const { heard, wish } = context.standing
+  const { heard, wish } = context.situation
   const isMore =
     heard.text.length < 10 &&
     !heard.clauses.some(({ asks }) => asks) &&
@@ -67,11 +67,11 @@ function refinement(context: ReplyContext): string | undefined {
   return other || context.book.say(context.talker.manner.replies.refined)
 }
 
-/** The user goes along with what the character has begun: a story, a question, an offer. */
+/** The reply when the user follows up on what the character began: a story, a question, an offer. */
 export function threadOf(context: ReplyContext, first: Read['reading'] | undefined): string | undefined {
-  const { standing, talker, book } = context
+  const { situation, talker, book } = context
   const { replies } = talker.manner
-  const { lastReply, opener, heard } = standing
+  const { lastReply, opener, heard } = situation
   const { text, clauses } = heard
   const more = refinement(context)
   if (more) return more
@@ -91,10 +91,10 @@ export function threadOf(context: ReplyContext, first: Read['reading'] | undefin
   if (plain?.no.test(text)) return book.say(replies[plain.replies[1]])
   if (plain?.yes.test(text)) return book.say(replies[plain.replies[0]])
   const isYes = first === 'yes' || /^(嗯+|有点|有一点|是有点)[啊吧的]*$/.test(text)
-  if (isYesOrNo && !standing.burden && (isYes || first === 'no'))
+  if (isYesOrNo && !situation.burden && (isYes || first === 'no'))
     return book.say(isYes ? replies.confirmed : replies.denied)
-  const isPlain = first === undefined || first === 'told' || isSign(first) || isNews(first)
-  // Whoever tells what they live on doesn't answer a riddle about cats
+  const isPlain = first === undefined || first === 'told' || isAcknowledgement(first) || isNews(first)
+  // A message that states a fact about the user isn't an answer to the question
   if (!isPlain || !opener?.fits.test(text) || factsIn(text, context.scene.now).length) return
   return book.say(opener.replies, { x: text.length < 9 ? text.replace(/[吧呀啊。！!～~]+$/, '') : undefined })
 }

@@ -2,13 +2,13 @@ import type { Clause } from './clauses.ts'
 import type { Feeling, Time } from './phrases/kinds.ts'
 import { toldLists } from './phrases/told/index.ts'
 
-/** Something that people tell, with what anybody might say to it. */
+/** An entry of everyday news, with generic replies. */
 export interface Told {
   words: RegExp
   feeling: Feeling
   /** Written as in `Manner`; the character adds its own punctuation and a sigh or a cheer. */
   replies: string[]
-  /** Only when it lies there; otherwise whenever. */
+  /** Matches only clauses about this time; undefined for any time. */
   time?: Time
   /** Whose matter it is. */
   whose: 'mine' | 'theirs' | 'anyones'
@@ -43,7 +43,7 @@ export const everythingTold: Told[] = toldLists
   .map(toldFrom)
   .sort((one, other) => weight[one.feeling] - weight[other.feeling])
 
-/** `about` is somebody else of whom the conversation speaks: of a clause without a subject, sad news are theirs, too. */
+/** `about` is a third person under discussion: sad news in a clause without a subject is taken to be theirs. */
 function isWhose(
   { whose, feeling }: Told,
   { isTheirs, who, time }: Clause,
@@ -55,14 +55,14 @@ function isWhose(
   return isTheirs || (about !== undefined && !who && feeling === 'sad')
 }
 
-/** What is said to fresh news suits no old ones, and nobody is glad of what is still to come. */
+/** Replies to fresh news don't fit old news, and good news that is still to come isn't celebrated. */
 function isWhen({ time: wanted, feeling }: Told, { time, asks }: Clause): boolean {
   if (wanted) return wanted === time || (wanted === 'ahead' && time === 'wished')
   if (asks) return true
   return time === 'once' ? feeling === 'sad' || feeling === 'plain' : time !== 'ahead' || feeling !== 'good'
 }
 
-/** Whether a clause may tell this at all, whatever its words. */
+/** Whether this entry can apply to the clause at all, before its words are matched. */
 export const mayTell = (clause: Clause, one: Told, about: string | undefined) =>
   (one.asks ?? clause.asks) === clause.asks &&
   (clause.asks || clause.who !== 'you') &&

@@ -13,11 +13,11 @@ import {
   sizeOf,
 } from '../layout/grid.ts'
 import { itemKey, type LauncherBlock } from '../records.ts'
-import { type Drag, type DragEvent, lift, type Point, type Scene, type Sight, stepDrag } from './drag.ts'
+import { type Drag, type DragEvent, type Geometry, lift, type Point, type Scene, stepDrag } from './drag.ts'
 
 const CELL = 80
 const rows: Rows = { rowsFirst: 5, rowsLater: 6 }
-const sight: Sight = {
+const geometry: Geometry = {
   grid: { left: 10, top: 100 },
   cell: CELL,
   sides: { left: 0, right: 364 },
@@ -42,8 +42,8 @@ const widget = (id: string, gridIndex: number, w: number, h: number, page = 2): 
 })
 
 const centreOf = (cell: number): Point => ({
-  x: sight.grid.left + columnOf(cell) * (CELL + 8) + CELL / 2,
-  y: sight.grid.top + rowOf(cell) * (CELL + 8) + CELL / 2,
+  x: geometry.grid.left + columnOf(cell) * (CELL + 8) + CELL / 2,
+  y: geometry.grid.top + rowOf(cell) * (CELL + 8) + CELL / 2,
 })
 
 /** Lifts the block, then plays the steps; each is where the finger goes and how long it takes. */
@@ -54,7 +54,7 @@ function play(layout: Layout, id: string, steps: [DragEvent, number][]) {
   let scene: Scene = lift({ layout, page: Number(block.page) }, { id }, centreOf(block.gridIndex ?? 0), now)
   for (const [event, ms] of steps) {
     now += ms
-    scene = stepDrag(scene, event, sight, rows, now)
+    scene = stepDrag(scene, event, geometry, rows, now)
   }
   return scene
 }
@@ -108,7 +108,7 @@ describe('a lifted block', () => {
   })
 
   test('makes no folder with an app that has scrolled under the delete strip', () => {
-    const scrolled = { ...sight, grid: { left: 10, top: 0 } }
+    const scrolled = { ...geometry, grid: { left: 10, top: 0 } }
     const lifted = lift({ layout, page: 2 }, { id: 'app:plaza' }, { x: 140, y: 130 }, 0)
     const over = stepDrag(lifted, { kind: 'move', at: { x: 140, y: 30 } }, scrolled, rows, 200)
     const rested = stepDrag(over, { kind: 'tick' }, scrolled, rows, 900)
@@ -212,7 +212,7 @@ test('whatever is dragged wherever, nothing is lost, doubled, covered or out of 
         now += below(400)
         const kind = step === 0 ? 'drop' : below(3) ? 'move' : 'tick'
         const event: DragEvent = kind === 'tick' ? { kind } : { kind, at: somewhere() }
-        scene = stepDrag(scene, event, sight, room, now)
+        scene = stepDrag(scene, event, geometry, room, now)
         const faults = faultsOf(scene.layout, room)
         if (belongings(scene.layout).join() !== owned.join()) faults.push('something is lost or doubled')
         if (pagesInUse(scene.layout.blocks).some((one) => rowsOn(scene.layout.blocks, one, room) > longest))

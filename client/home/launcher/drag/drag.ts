@@ -26,7 +26,7 @@ export interface Box {
 }
 
 /** Screen geometry. Measured when a block is lifted and after each page turn, never while it moves. */
-export interface Sight {
+export interface Geometry {
   /** Where the grid of the shown page begins. */
   grid: Pick<Box, 'left' | 'top'>
   /** Side of a cell. */
@@ -113,7 +113,7 @@ export function lift(
 const isInside = ({ left, top, right, bottom }: Box, { x, y }: Point) =>
   x >= left && x < right && y >= top && y < bottom
 
-function boxOf({ grid, cell }: Sight, slot: Slot): Box {
+function boxOf({ grid, cell }: Geometry, slot: Slot): Box {
   const step = cell + GAP
   const left = grid.left + columnOf(slot.cell) * step
   const top = grid.top + rowOf(slot.cell) * step
@@ -126,13 +126,13 @@ const centre = ({ left, top, right, bottom }: Box): Point => ({
 })
 
 /** The slot under the finger; outside the cells, the nearest one with `isExact` false. */
-function cellUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
-  const exact = slots.find((slot) => isInside(boxOf(sight, slot), finger))
+function cellUnderFinger(slots: Slot[], geometry: Geometry, finger: Point) {
+  const exact = slots.find((slot) => isInside(boxOf(geometry, slot), finger))
   if (exact) return { slot: exact, isExact: true }
   let nearest: Slot | undefined
   let least = Infinity
   for (const slot of slots) {
-    const away = distance(centre(boxOf(sight, slot)), finger)
+    const away = distance(centre(boxOf(geometry, slot)), finger)
     if (away >= least) continue
     nearest = slot
     least = away
@@ -141,7 +141,7 @@ function cellUnderFinger(slots: Slot[], sight: Sight, finger: Point) {
 }
 
 /** -1 at the left edge, 1 at the right. A block lifted inside an edge zone must first be moved towards that edge. */
-function edgeAt({ sides }: Sight, { start, edge }: Drag, { x }: Point, now: number): Drag['edge'] {
+function edgeAt({ sides }: Geometry, { start, edge }: Drag, { x }: Point, now: number): Drag['edge'] {
   const isLeft = x <= sides.left + EDGE && x < start.x - PRESS_TRAVEL
   const isRight = x >= sides.right - EDGE && x > start.x + PRESS_TRAVEL
   if (!isLeft && !isRight) return undefined
@@ -167,18 +167,18 @@ function turnPage(scene: Scene, drag: Drag, rows: Rows, now: number): Scene | un
   return { layout: id ? { ...before, blocks } : scene.layout, page, drag: next }
 }
 
-const follow = (drag: Drag, sight: Sight, finger: Point, now: number): Drag => ({
+const follow = (drag: Drag, geometry: Geometry, finger: Point, now: number): Drag => ({
   ...drag,
   finger,
   rest: distance(finger, drag.rest.at) > STILL ? { at: finger, since: now } : drag.rest,
-  edge: edgeAt(sight, drag, finger, now),
-  isOverDelete: drag.id !== undefined && isInside(sight.deleteStrip, finger),
+  edge: edgeAt(geometry, drag, finger, now),
+  isOverDelete: drag.id !== undefined && isInside(geometry.deleteStrip, finger),
 })
 
 /** Hit-tests under the finger: other blocks make room for the held one, an empty cell lights up. */
-function look(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): Scene {
+function look(scene: Scene, drag: Drag, geometry: Geometry, rows: Rows, now: number): Scene {
   const { layout, page } = scene
-  const { slot, isExact } = cellUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
+  const { slot, isExact } = cellUnderFinger(pageSlots(layout.blocks, page, rows), geometry, drag.finger)
   const emptyCell = slot && !slot.block ? slot.cell : undefined
   const next = { ...drag, lookedAt: now, emptyCell }
   const held = layout.blocks.find((block) => block.id === drag.id)
@@ -199,21 +199,21 @@ function merge(scene: Scene, drag: Drag, target: LauncherBlock, now: number): Sc
 }
 
 /** The app or folder under the finger that the lifted app can merge with, unless the delete strip covers it. */
-function partner({ layout, page }: Scene, drag: Drag, sight: Sight, rows: Rows) {
-  const { slot, isExact } = cellUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
+function partner({ layout, page }: Scene, drag: Drag, geometry: Geometry, rows: Rows) {
+  const { slot, isExact } = cellUnderFinger(pageSlots(layout.blocks, page, rows), geometry, drag.finger)
   const held = layout.blocks.find((block) => block.id === drag.id)
   return isExact && !drag.isOverDelete && canMerge(held, slot?.block) ? slot?.block : undefined
 }
 
-function drop(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): Scene {
+function drop(scene: Scene, drag: Drag, geometry: Geometry, rows: Rows, now: number): Scene {
   const { layout, page } = scene
   if (drag.isOverDelete) {
     const hasTurned = drag.before.blocks.some((block) => block.id === drag.id && block.page !== page)
     return { layout: hasTurned ? layout : drag.before, page, outcome: 'delete' }
   }
-  const target = partner(scene, drag, sight, rows)
+  const target = partner(scene, drag, geometry, rows)
   if (target) return merge(scene, drag, target, now)
-  const { slot } = cellUnderFinger(pageSlots(layout.blocks, page, rows), sight, drag.finger)
+  const { slot } = cellUnderFinger(pageSlots(layout.blocks, page, rows), geometry, drag.finger)
 
   if (drag.carried) {
     const { folderId, item } = drag.carried
@@ -229,18 +229,18 @@ function drop(scene: Scene, drag: Drag, sight: Sight, rows: Rows, now: number): 
 }
 
 /** One step of a drag: what the finger did, or that time passed. `now` is in epoch milliseconds. */
-export function stepDrag(scene: Scene, event: DragEvent, sight: Sight, rows: Rows, now: number): Scene {
+export function stepDrag(scene: Scene, event: DragEvent, geometry: Geometry, rows: Rows, now: number): Scene {
   const { layout, page } = scene
   let { drag } = scene
   if (!drag || event.kind === 'cancel') return { layout, page }
-  if (event.kind !== 'tick') drag = follow(drag, sight, event.at, now)
-  if (event.kind === 'drop') return drop(scene, drag, sight, rows, now)
+  if (event.kind !== 'tick') drag = follow(drag, geometry, event.at, now)
+  if (event.kind === 'drop') return drop(scene, drag, geometry, rows, now)
 
   const turned = turnPage(scene, drag, rows, now)
   if (turned) return turned
   const hasRested = event.kind === 'tick' && now - drag.rest.since >= MERGE_MS
-  const target = hasRested ? partner(scene, drag, sight, rows) : undefined
+  const target = hasRested ? partner(scene, drag, geometry, rows) : undefined
   if (target) return merge(scene, drag, target, now)
   // Also for a resting finger: its last moves may have been throttled, or the page scrolled
-  return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, sight, rows, now) : { layout, page, drag }
+  return now - drag.lookedAt >= LOOK_MS ? look(scene, drag, geometry, rows, now) : { layout, page, drag }
 }

@@ -6,13 +6,13 @@ import { askToDelete } from './askToDelete.ts'
 import {
   type Drag,
   type DragEvent,
+  type Geometry,
   ITEM_PRESS_MS,
   isStillPressing,
   isStillPressingItem,
   lift,
   type Point,
   PRESS_MS,
-  type Sight,
   stepDrag,
   TICK_MS,
 } from './drag.ts'
@@ -46,7 +46,7 @@ const partOf = (parent: ParentNode, name: string, value: string | number) =>
 export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
   let press: Press | undefined
   let ghost: Ghost | undefined
-  let sight: Sight | undefined
+  let geometry: Geometry | undefined
   let ticking: ReturnType<typeof setInterval> | undefined
   let frame = 0
   let endedAt = Number.NEGATIVE_INFINITY
@@ -61,7 +61,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     if (!root || !strip || !grid) return
     const { left, top, right } = root.getBoundingClientRect()
     const scrolled = grid.parentElement?.scrollTop ?? 0
-    sight = {
+    geometry = {
       cell: launcher.cell.value,
       sides: { left, right },
       grid: { left: left + grid.offsetLeft, top: top + grid.offsetTop - scrolled },
@@ -75,7 +75,7 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
     const { held, start, element, touched, pointerId } = press
     const face = partOf(element, 'part', 'face') ?? element
     lookAround()
-    if (face.offsetWidth === 0 || !sight) return endPress()
+    if (face.offsetWidth === 0 || !geometry) return endPress()
     // A lifted block may leave its page, so the moves go to the screen
     root.setPointerCapture(pointerId)
     touched.addEventListener('touchmove', preventDefault, { passive: false })
@@ -106,9 +106,9 @@ export function useDrag(launcher: Launcher, screen: () => HTMLElement | null) {
 
   function step(event: DragEvent) {
     const { drag } = launcher.scene()
-    if (!drag || !sight) return
+    if (!drag || !geometry) return
     const before = launcher.scene()
-    const after = stepDrag(before, event, sight, launcher.rows.value, Date.now())
+    const after = stepDrag(before, event, geometry, launcher.rows.value, Date.now())
     if (after === before) return
     launcher.show(after)
     if (after.page !== before.page) void nextTick().then(lookAround)

@@ -21,7 +21,7 @@ export function positionName(position: number): string {
 
 const centreOf = (box: Box) => ({ x: box.left + box.width / 2, y: box.top + box.height / 2 })
 
-/** The move of the open book that lays the flat book inside it onto the place that it came from. */
+/** The transform of the open book that puts the flat book inside it back where it came from. */
 export function closeFlightOf(open?: Box, flat?: Box, origin?: Box): CloseFlight {
   if (!open || !origin) return { x: 0, y: 120, scale: 0.16 }
   const width = flat?.width || (open.width / 2) * 1.56

@@ -16,7 +16,7 @@ export interface Conversation {
   messages: Message[]
 }
 
-/** What a file holds: conversations, or else a text in which nobody is marked as speaking. */
+/** A file's content: conversations, or plain text without marked speakers. */
 export interface Reading {
   conversations: Conversation[]
   prose?: string
@@ -55,6 +55,6 @@ export function momentOf(value: unknown): number | undefined {
   return moment > 0 && moment < LATEST ? moment : undefined
 }
 
-/** Ends the request with words that fit into the file's slot. */
+/** Ends the request with a message short enough for the file's slot in the wizard. */
 export const unreadable = (reason: string) => new Refusal(400, reason)
 export const cutShort = () => unreadable('文件不完整或已损坏')

@@ -73,5 +73,5 @@ export const standingColumns: Record<string, string[]> = {
 /** These travel as amounts, not as rows: see balances.ts. */
 export const balanceTables = ['account', 'adopted_share', 'claw_player', 'star_owed', 'star_wallet']
 
-/** By what the standing names rows whose numbered ids differ from device to device. */
+/** The columns that identify a row across devices, where its numeric id differs. */
 export const portableKeys: Record<string, string> = { character: 'key', plaza_role: 'public_id' }

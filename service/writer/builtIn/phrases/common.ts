@@ -15,7 +15,7 @@ export const noOwnAnswer = [
   '这个我还真没想过。|不想随口编一个给你。',
 ]
 
-/** The user may well have said it, in words that no rule picked up. */
+/** The user may have said it, in words that no rule matched. */
 export const notRecalled = ['这个我没想起来。|再告诉我一次好吗？', '我没记下这件事，不想乱猜。|你再说一次？']
 
 /** To an old memory of somebody who is in a bad way. */
@@ -35,7 +35,7 @@ export const withoutAnswer = [
   '这个我说不准。|你先别逼自己今天就想清楚。',
   '换了谁，都要想好一阵子。|慢慢来。',
 ]
-/** Whoever has only nodded asks something after all: these suit whatever was told. */
+/** Generic follow-up questions, for when the character has only been acknowledging. */
 export const probes = [
   '你是想让我出出主意，还是就想说说？',
   '说到这儿，你自己是什么感觉？',

@@ -1,4 +1,4 @@
-/** Words that tell how news feel to whoever tells them; a denial before them turns them round. */
+/** Words that mark news as good or bad for the speaker; a negation before them reverses it. */
 
 export const sorrows = `
 难过 伤心 心碎 绝望 崩溃 孤独 孤单 寂寞 无助 想哭 哭 眼泪 流泪 去世 过世 离世 葬礼 忌日 扫墓 癌 肿瘤 住院 病危 抢救 急诊

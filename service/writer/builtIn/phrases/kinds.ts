@@ -1,5 +1,5 @@
-/** How a piece of news feels to whoever tells it. With someone who is sad nobody jokes. */
+/** How a piece of news feels to the speaker. Sad news gets no jokes. */
 export type Feeling = 'sad' | 'bad' | 'good' | 'plain'
 
-/** Where something lies that a clause speaks of; undefined for what is or has just been. */
+/** When a clause takes place; undefined for the present and the recent past. */
 export type Time = 'ahead' | 'wished' | 'off' | 'once'

@@ -1,4 +1,4 @@
-/** What everybody knows, for those who test it. */
+/** General knowledge, for users who test the character. */
 export const known: [question: RegExp, answer: string][] = [
   [/天(空)?.{0,4}((是)?蓝|什么颜色)/, '阳光穿过空气，蓝光散得最开，所以满天都是它。'],
   [/法国.{0,3}首都/, '巴黎。'],

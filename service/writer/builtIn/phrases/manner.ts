@@ -1,23 +1,23 @@
 import type { Feeling } from './kinds.ts'
 import type { Reading } from './readings.ts'
 
-/** Occasions beside what the user does with a message. */
+/** Reply topics other than the user's intents. */
 type Occasion =
   | `told${'Name' | 'Likes' | 'Dislikes' | 'Job' | 'Place' | 'Pet' | 'Birthday' | 'Plan'}`
   | `recall${'Plan' | 'Likes' | 'Pet' | 'Memory'}`
   | `greet${'Morning' | 'Day' | 'Evening' | 'Late'}`
-  // The user goes on about what weighs on them, and somebody near them has a hard time
+  // The user stays on their trouble, or someone close to them is having a hard time
   | 'comfort'
   | 'theirTrouble'
-  // Words whose matter isn't known, by how they feel; `{x}` is what was said, as one says it back
+  // Unrecognised statements, by their feeling; `{x}` is the statement mirrored back
   | 'bad'
   | 'good'
   | 'tell'
   | 'plan'
-  // The same for what has happened and may go on, and for words about the character
+  // The same for events that may continue, and for statements about the character
   | 'goOn'
   | 'youAre'
-  // What somebody likes, and why; more words to a wish
+  // What the user likes, and why; refinements of a request
   | 'because'
   | 'refined'
   // Answers to what the character has asked
@@ -75,7 +75,7 @@ type Occasion =
   | 'low'
   | 'followUp'
 
-/** What a character's own life answers, where one is written for it. */
+/** Questions answered from the character's written life, if it has one. */
 export type AboutSelf =
   | 'whoAreYou'
   | 'yourAge'
@@ -119,7 +119,7 @@ type Computed =
   | 'youAreAi'
   | 'honestly'
 
-/** Those have lines in every manner, for characters without a written life. */
+/** Every manner has lines for these, for characters without a written life. */
 type Common = Exclude<
   AboutSelf,
   'whoAreYou' | 'yourAge' | 'yourJob' | 'yourPlace' | 'yourLikes' | 'yourFamily'
@@ -127,7 +127,7 @@ type Common = Exclude<
 
 export type Topic = Exclude<Reading, Computed | Exclude<AboutSelf, Common>> | Occasion
 
-/** Something that the character asks when the conversation has come to rest. */
+/** A question that the character asks when the conversation has stalled. */
 export interface Opener {
   ask: string
   /** Words by which an answer to it is known. */
@@ -136,15 +136,15 @@ export interface Opener {
   replies: string
 }
 
-/** How a kind of character talks, whoever it is. */
+/** A speaking style, shared by all characters of that kind. */
 export interface Manner {
   /** Words in a persona that speak for this manner. */
   cues: RegExp
-  /** How its sentences end within and at the end of a message; common remarks are written so, too. */
+  /** Its sentence endings inside and at the end of a message; also applied to generic remarks. */
   stops: [within: string, last: string]
   /** The same for someone who has a hard time. */
   graveStops: [within: string, last: string]
-  /** What it breathes out before a common remark, one a line, and in which share of them. */
+  /** Interjections put before a generic remark, one per line, and how often. */
   leads: Partial<Record<Feeling, string>>
   leadsOften: number
   /**

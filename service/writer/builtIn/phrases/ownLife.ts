@@ -5,11 +5,11 @@ export type PartOfDay = 'morning' | 'day' | 'evening' | 'night'
 
 /** A matter of the character's own life that people like to ask about. */
 export interface Matter {
-  /** Words that can only mean this, also from somebody who has things of the kind, too. */
+  /** Words that identify this topic unambiguously. */
   named: RegExp
-  /** For whoever only names it. */
+  /** The reply when it is only mentioned. */
   about: string
-  /** What they may want to know of it; the first that fits is taken. */
+  /** Specific questions about it; the first match wins. */
   sides: [asked: RegExp, answer: string][]
 }
 
@@ -22,7 +22,7 @@ export interface OwnLife {
   world: Matter[]
   /** What only somebody of its trade answers. */
   trade: [asked: RegExp, answer: string][]
-  /** What comes to its mind when something is named; for news that are no bad ones. */
+  /** What it is reminded of when something is mentioned; not used for bad news. */
   thoughts: [named: RegExp, thought: string][]
   /** Small things that it mentions unasked. */
   moments: string[]

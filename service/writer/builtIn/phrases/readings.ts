@@ -1,7 +1,7 @@
 import type { Feeling, Time } from './kinds.ts'
 import { dishes, occasions, pastimes, pets } from './words.ts'
 
-/** What a message may do, each by the words that tell it. */
+/** The intents of a message, each with the pattern that recognises it. */
 export type Rules = Record<string, RegExp>
 
 /** What the client writes for cards; they stand for the whole message. */
@@ -70,7 +70,7 @@ export const wishes = {
   meet: /怎么.{0,2}(寄|送|找|见).{0,2}你|你.{0,4}能来|(能|想|可以|要是|什么时候).{0,5}见(面|到你|你)|牵手|亲亲|亲(我|一下)/,
 } satisfies Rules
 
-/** May come as a question to the character, and is none about it. */
+/** Self-doubt: phrased as a question to the character, but about the user. */
 export const doubts = {
   selfDoubt:
     /^我(是不是|会不会)?(很|太|好|真|特别)(?!.*(聪明|好看|漂亮|可爱|厉害|棒|善良|温柔|帅|美|有趣|不错))[^，]{1,5}(吗|么)$|(觉得|嫌|认为)我(是不是|会不会)?(很|太|好|有点|真|挺|特别)(?!.*(聪明|好看|漂亮|可爱|厉害|棒|善良|温柔|帅|美|有趣|不错))[^，]{1,5}(吗|么|吧)$|(我|自己)(真|好|太|很|就是|是|特别)*没用|(我|自己).{0,6}(好笨|太笨|很笨|真笨|很差|太差|差劲|废物|(好|很|挺|真|太)傻|好丑|太丑|太胖|很胖|不配|多余|讨人厌|没出息|不够好|一事无成|什么都做不好|老了没用|拖累|累赘)|我.{0,3}没(有)?(天分|天赋|本事|出息)|我是不是.{0,4}(没救|废了|不是(一个)?好|不配|有病|不正常|有问题|有毛病|很怪)|比不上|自卑|配不上|(觉得|嫌)我(是不是|有点|很|太|好|真)*(没用|烦|奇怪|笨|无聊|啰嗦|可笑|作|矫情|敏感|小气|任性|幼稚|自私)|我.{0,3}(是不是|会不会)(有点|很|太|真)*(失败|差劲|作|矫情|敏感|小气|任性|幼稚|自私|坏|过分|奇怪|啰嗦)|^是不是(有点|很|太)(坏|自私|过分|矫情)/,
@@ -153,11 +153,11 @@ export const aboutYou = {
     /^(那|所以|也)*(?=你|.{1,5}(吗|么|没有?|不)[？?]?$)你?(?!你|真的|在(吗|么)|有人|觉得|明天|今天|真的吗|是吗|对吗|好吗|行吗|能|可以|.*下[雨雪])(?<x>[^我他她它]{1,10})(吗|(?<!什|怎)么|没有?|不)[？?]?$|^你(?<same>\p{Script=Han})不\k<same>[^我]{0,8}$/u,
 } satisfies Rules
 
-/** What people put the phone down for. */
+/** Reasons for putting the phone down. */
 const errands =
   '忙|开会|洗澡|洗漱|吃饭|做饭|热菜|上课|上学|上班|出门|开门|干活|工作|接个?电话|拿快递|写作业|遛弯|遛狗|喂猫|买菜|收衣服|接孩子|看看|看书|复习|吃药|睡午觉|干饭'
 
-/** The user goes away, or to something else. Nothing is added that would hold them. */
+/** The user is leaving. The reply adds nothing that would keep them. */
 export const partings = {
   night:
     /晚安|(我|先|该|要|去|那)(我)?(先)?(去)?睡(了|觉|啦|一?会儿?|一下)(?!.*(小时|钟头|一觉|一天|到))|^睡(了|觉|啦)(去)?(了|啦)?$|^(时间|时候|天)?(也|都)?不早了$|^我?(先)?睡一觉$|我早点睡$|洗洗睡|^(我)?(先)?(回去|去)?补觉(去|了)*$|先睡了?$|睡觉(去|了|啦)|眯一会/,
@@ -181,7 +181,7 @@ export const partings = {
 const dear =
   '(?:老伴|爷爷|奶奶|外公|外婆|姥姥|姥爷|爸爸?|妈妈?|哥哥?|姐姐?|弟弟?|妹妹?|老公|老婆|他|她|它|猫|狗)'
 
-/** What weighs on somebody: one doesn't joke about it, and asks about it again. */
+/** Troubles: the character doesn't joke about them, and asks about them later. */
 export const burdens = {
   grief: new RegExp(
     `去世|过世|离世|葬礼|扫墓|忌日|上坟|追悼|遗物|骨灰|(一个|有人|有的).{0,4}走了$|${dear}.{0,4}(不在了|没了$|离开(我们|人世)|走了(很|好)?(久|多年|.{1,3}(年|个月|天)))|(?:老伴|爷爷|奶奶|外公|外婆|姥姥|姥爷).{0,3}走了|${dear}(也|是)?(昨天|前天|上周|上个?月|去年|前年|今年|突然|几年前|[一二两三四五六七八九十0-9]+月份?)(就|突然)?走(了|的)`,
@@ -297,7 +297,7 @@ export const bonds = {
   honestly: /^你(可以|就|尽管|直接|老实)(跟我)?(说|讲)(实话|真话|吧|呗)?$/,
 } satisfies Rules
 
-/** Between two people, whatever else they talk of. */
+/** Courtesies and insults, independent of the subject. */
 export const courtesies = {
   rude: /你是不是(傻|笨|蠢|有病)|滚|闭嘴|(?<!像个?|当个?)傻[逼Bb子叉]|蠢|笨蛋|白痴|你有病|垃圾|废物|讨厌你|你(好|真|很|太)(烦|无聊|笨|假|蠢|没意思|敷衍)|不想理你|智障|人机/,
   given: /^(送|奖励)你|给你.{0,3}(花|糖|小红花|红包)/,
@@ -318,7 +318,7 @@ export const courtesies = {
     /我(是不是|真是个?).{0,6}(天才|厉害|很棒|机智|聪明|小能手)|^(?<same>[气惨烦巧贵冤难怪逗])(不|没)\k<same>(人)?$|(对吧|是吧|是不是|对不对|不是吗|好不好)[？?]?$/,
 } satisfies Rules
 
-/** Small signs that somebody listens, but has nothing to say. They stand alone. */
+/** Short acknowledgements that make up a whole message. */
 export const signs = {
   laugh:
     /^([哈嘿嘻呵hH]{2,}|笑死(我)?了?|233+|hhh+|xswl|哈{2,}(?!.*(累|困|烦|饿|疼|哭|说得)).{0,5}|笑(出声|喷|哭)了?|好好笑|太好笑了?|噗)[哈嘿嘻！!～~。]*$/,
@@ -332,7 +332,7 @@ export const signs = {
   hm: /^(嗯+|哦+|噢+|喔+|额+|呃+|唔+|啊|这样|这样啊|好吧|是吗|行吧|随便|都行|还行|还好|一般|就那样|随便你|好的吧|emm+|em+|没什么事?|(真的|我)?没事|不知道|[,.，。…·\s]+|略+)[。！～~.啊呀吧\s]*$/i,
 } satisfies Rules
 
-/** Some news only make sense of what is, of what is to come, or of what is wished for. */
+/** Some news applies only to the present, the future or a wish. */
 export const onlyWhen: Partial<Record<Reading, (Time | 'now')[]>> = {
   eventAhead: ['ahead', 'wished'],
   eventOver: ['now'],
@@ -349,7 +349,7 @@ export const onlyWhen: Partial<Record<Reading, (Time | 'now')[]>> = {
   homework: ['now'],
 }
 
-/** How the user feels who tells such things. */
+/** The feeling that goes with each intent. */
 export const feelings: Partial<Record<Reading, Feeling>> = {
   selfDoubt: 'sad',
   grief: 'sad',

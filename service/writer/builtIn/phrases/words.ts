@@ -15,7 +15,7 @@ export const pets = '猫咪|小猫|橘猫|猫|狗狗|小狗|狗|兔子|仓鼠|�
 export const pastimes =
   '下棋|下下棋|钓鱼|种花|养花|浇花|种菜|太极|书法|练字|毛笔字|养鸟|听戏|唱戏|广场舞|跳舞|二胡|麻将|打牌|画画|弹琴|钢琴|吉他|拍照|摄影|织毛衣|拼图|乐高|唱歌'
 
-/** Slips of voice and keyboard, and words from all over the country, as everybody would write them. */
+/** Typos, dictation errors and dialect words, with their standard forms. */
 export const slips: [slip: RegExp, meant: string][] = [
   [/^(哥们儿?|兄弟|姐妹|姑娘|小伙子|老弟|老哥|亲)(?=在|[\s，,]|救|帮)[\s，,]*/, ''],
   [/(?<=[^啊呀哇\s，])([啊呀哇])\1+(?=$|[，。！!\s])/gu, ''],

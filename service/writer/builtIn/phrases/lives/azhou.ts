@@ -1,6 +1,6 @@
 import type { OwnLife } from '../ownLife.ts'
 
-// People ask on about these, so they stand in `world`, too
+// Users ask follow-up questions about these, so `world` lists them too
 const atSea = '今天在海边一个小渔港，明天看车票～|充电器在上一站'
 const onTheRoad = '在路上。|具体哪条路，得问司机'
 const family = '我妈以为我在电视台。|电视台以为我在休假～'

@@ -1,6 +1,6 @@
 import type { OwnLife } from '../ownLife.ts'
 
-// Said on their own as well, and asked about afterwards all the same
+// Used as direct answers, and again for follow-up questions
 const job = '古籍修复。说白了，就是替写书的人、看书的人和虫子收拾残局。'
 const place = '老城，一栋木楼的二层。楼梯第六级会响，所以没人能偷偷来看我。'
 const family = '父亲教我认字，母亲教我闭嘴。两样都受用至今。'

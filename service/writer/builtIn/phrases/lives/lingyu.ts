@@ -1,6 +1,6 @@
 import type { OwnLife } from '../ownLife.ts'
 
-/** Asked after anything; whoever says 我 asks about themselves. */
+/** Generic follow-up questions; one that contains 我 is about the user instead. */
 const why = /^(?!.*我).*(为什么|为啥|为何|怎么会|怎么回事|干嘛).{0,6}$/
 const later = /^(?!.*我).*(后来|然后|之后|结果|最后|现在呢|还在)|^你?(讲讲|说说|细说|展开说说)[呗吧嘛呀看]?$/
 const whose = /^(?!.*(我|谁懂|谁能)).*谁/

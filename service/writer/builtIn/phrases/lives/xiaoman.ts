@@ -1,13 +1,13 @@
 import type { OwnLife } from '../ownLife.ts'
 
-/** Wants to hear of the whole. */
+/** Asks for an overview. */
 const tell = /讲讲|说说|聊聊你|介绍|梦想是什么|是做面包的|什么样的人/
-// Who goes on from an answer asks in few words; longer questions are about something else
+// Follow-up questions are short; longer ones are about something else
 const why = /^(你|那|所以|可是?|他|她|它|这)*(为什么|怎么会)(?!.*[你我]).{0,4}[？?]?$/
 const later = /^(那|他|她|它|哈)*(后来|然后|结果|现在呢)/
 const price = /^(你|你们|那|这个?|它|一?[个份袋条]|一共|卖|要|得|大概|会不会|很)*(多少钱|几块|贵)/
 const hard = /^(那|这个?|它|学起来|做起来|学|做|很|会|是不是)*难(?!过|受)/
-/** Anything else that is asked so. */
+/** Any other short follow-up question. */
 const more =
   /^(那|所以)?([它他她](?!.*我).{2,12}|(?!.*([你我想今明]|几点|周末|天|下雨|饭|吃什么|怎么办|放多少|蛋糕)).{2,5})[？?]?$/
 

@@ -4,5 +4,5 @@ import { heavy } from './heavy.ts'
 import { heavyLife, life } from './life.ts'
 import type { Subject } from './subject.ts'
 
-/** Of two that a message brings up, the first counts: what weighs more stands before what happens any day. */
+/** When a message matches two, the first wins, so serious subjects come before everyday ones. */
 export const subjects: Subject[] = [...heavy, ...heavyLife, ...close, ...life, ...days]

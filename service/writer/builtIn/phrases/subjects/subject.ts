@@ -1,6 +1,6 @@
 import type { Feeling } from '../kinds.ts'
 
-/** Something that people go on about for many messages, most of which make sense only by it. */
+/** A subject that lasts for many messages, most of which make sense only in its context. */
 export interface Subject {
   /** How it feels to speak of it. */
   feeling: Feeling
@@ -10,13 +10,13 @@ export interface Subject {
   isOwn?: boolean
   /** It is about the character and the user themselves. */
   isOfYou?: boolean
-  /** For so many messages after one that belongs to it, whatever else is said is taken for a part of it. */
+  /** For this many messages after one on the subject, anything else counts as part of it. */
   holds: number
   /** What is said when it is first told, where everyday replies won't do. */
   news?: string
   /** What is told or asked of it again and again. The first that fits and has something new to say counts. */
   aspects: [words: RegExp, replies: string][]
-  /** To all else that is told of it: true whatever it is. Good and bad news may have lines of their own. */
+  /** Replies to any other statement about it. Good and bad news may have their own lines. */
   told: { plain?: string; good?: string; bad?: string }
   /** To all else that is asked about it. */
   asked: string

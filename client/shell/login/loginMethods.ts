@@ -4,7 +4,7 @@ import { CODE_MISSING, checkEmail, checkPassword, checkPhone, PASSWORDS_DIFFER }
 import type { LoginPage } from './loginPage.ts'
 
 /** Login by code and registration, as their forms submit them. */
-export function waysIn(page: LoginPage) {
+export function loginMethods(page: LoginPage) {
   const { form, errors, message, codes, enter, finish } = page
 
   /** Shows a refusal under the form, preferring the service's own text. */

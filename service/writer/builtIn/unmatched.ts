@@ -1,7 +1,7 @@
 import { factsIn } from '../facts.ts'
 import { type Clause, personIn } from './clauses.ts'
 import type { ReplyContext } from './context.ts'
-import type { Standing } from './conversation.ts'
+import type { Situation } from './conversation.ts'
 import { echoOf } from './echo.ts'
 import { isGoodNews, isHeavy, statedFeeling } from './feeling.ts'
 import { isPoint } from './hearing.ts'
@@ -12,25 +12,25 @@ import { known } from './phrases/known.ts'
 
 /** For a question that no rule knows. */
 export function toQuestion(context: ReplyContext): string | undefined {
-  const { talker, book, standing } = context
+  const { talker, book, situation } = context
   const { replies } = talker.manner
-  const { text, clauses } = standing.heard
+  const { text, clauses } = situation.heard
   const answer = known.find(([words]) => words.test(text))?.[1]
   if (answer) return book.remark([answer]) ?? answer
   const question = clauses.findLast(({ asks }) => asks)
   if (!question) return
   if (/会不会|万一|要是.+怎么/.test(question.text)) return book.say(replies.worry)
-  const isOfThem = question.who === 'they' || (!question.who && standing.heard.about !== undefined)
-  const asker = isOfThem && book.say(replies.theyAsk, { who: personIn(text) ?? standing.heard.about })
+  const isOfThem = question.who === 'they' || (!question.who && situation.heard.about !== undefined)
+  const asker = isOfThem && book.say(replies.theyAsk, { who: personIn(text) ?? situation.heard.about })
   if (asker) return asker
   const isAboutYou = question.who === 'you' || (!question.who && question.text.length < 7)
-  const lines = isAboutYou ? noOwnAnswer : isHeavy(standing.mood) ? withoutAnswer : undefined
+  const lines = isAboutYou ? noOwnAnswer : isHeavy(situation.mood) ? withoutAnswer : undefined
   return (lines && book.remark(lines)) ?? book.say(replies.unsure)
 }
 
-/** Something from the character's own life that what was said brings to mind. */
-function thoughtOf({ talker, book, standing }: ReplyContext): string | undefined {
-  const { text } = standing.heard
+/** Something from the character's own life that the message reminds it of. */
+function thoughtOf({ talker, book, situation }: ReplyContext): string | undefined {
+  const { text } = situation.heard
   const named = (talker.life?.thoughts ?? []).filter(([words]) => isPoint(words.exec(text)?.[0], text))
   const fresh = /[他她]/.test(text) ? [] : book.fresh(named.map(([, thought]) => thought))
   return fresh.length ? book.say(fresh) : undefined
@@ -38,7 +38,7 @@ function thoughtOf({ talker, book, standing }: ReplyContext): string | undefined
 
 const byFeeling = { sad: 'comfort', bad: 'bad', good: 'good' } as const
 
-/** Something has happened, and the next may follow. */
+/** The clause narrates an event, and more may follow. */
 const isTale = ({ text, time }: Clause) =>
   time === undefined &&
   /[^为除0-9一二三四五六七八九十岁年]了(?!吧)|没(?!什么|有|事|关系)|突然|忽然|结果|居然|竟然|那天|昨天|刚才|有(个|一个|人)/.test(
@@ -49,7 +49,7 @@ const isPlan = ({ text, time, who }: Clause) =>
   (time === 'wished' && who !== 'they') ||
   (time === 'ahead' && (who === 'me' || /[明后今][天晚早]|下|周|年|月|待会|一会|打算|准备/.test(text)))
 
-/** Words taken up as they stand only sound right when they say who did it or what came of it. */
+/** A mirrored statement sounds right only if it says who acted or what came of it. */
 const isWhole = (said: string | undefined) =>
   said && /^(你|[他她](?!们?说))|^\p{Script=Han}{1,2}了/u.test(said)
 
@@ -63,17 +63,18 @@ function toWordsOnYou(said: string, { talker, book }: ReplyContext): string | un
   return isDescribed ? book.say(replies.youAre) : (book.remark(notUnderstood) ?? book.say(replies.tell))
 }
 
-/** What sounds good in the middle of sorrow seldom is: "she laughed like a child". */
-function moodOf(own: Feeling | undefined, { isSore, burden, subject, mood, heard }: Standing): Feeling {
+/** Happy words in the middle of a sad subject are rarely good news: "she laughed like a child". */
+function moodOf(own: Feeling | undefined, { isUpset, burden, subject, mood, heard }: Situation): Feeling {
   const isOnSorrow = subject?.matter.feeling === 'sad' && subject.idle < 4 && mood !== 'good'
-  const isGrave = (isSore || burden !== undefined || isOnSorrow) && !/哈哈|嘿嘿|啦[～~！!]*$/.test(heard.text)
+  const isGrave =
+    (isUpset || burden !== undefined || isOnSorrow) && !/哈哈|嘿嘿|啦[～~！!]*$/.test(heard.text)
   return isGrave && own !== 'bad' ? 'sad' : (own ?? 'plain')
 }
 
-/** To what says nothing of how it feels: the character listens, asks, or admits that it hasn't understood. */
-function toPlain({ scene, talker, book, standing }: ReplyContext, last: Clause, x: string | undefined) {
+/** For a neutral statement: the character listens, asks, or admits that it hasn't understood. */
+function toPlain({ scene, talker, book, situation }: ReplyContext, last: Clause, x: string | undefined) {
   const { replies } = talker.manner
-  const { heard, mood } = standing
+  const { heard, mood } = situation
   if (last.time === 'once') return book.say(replies.past)
   if (isPlan(last) || factsIn(heard.text, scene.now).some(({ kind }) => kind === 'plan'))
     return book.say(replies.plan, { x })
@@ -87,11 +88,11 @@ function toPlain({ scene, talker, book, standing }: ReplyContext, last: Clause, 
   return book.remark(notUnderstood) ?? book.say(replies.tell, { x })
 }
 
-/** For words that say something, but nothing that a rule knows: taken up as they are, in the mood that they have. */
+/** For a statement that no rule matches: mirrors it back in its own mood. */
 export function toStatement(context: ReplyContext, known?: Feeling): string | undefined {
-  const { talker, book, standing } = context
+  const { talker, book, situation } = context
   const { replies } = talker.manner
-  const { text, clauses } = standing.heard
+  const { text, clauses } = situation.heard
   if (!/\p{Script=Han}|^\d{1,3}$/u.test(text)) return book.say(replies.foreign)
   const last = clauses.at(-1)
   if (!last) return book.say(replies.tell)
@@ -99,9 +100,9 @@ export function toStatement(context: ReplyContext, known?: Feeling): string | un
 
   const own = known ?? statedFeeling(clauses, text)
   // While something weighs on the user, one friendly word doesn't make good news
-  const isDoubtful = !known && own === 'good' && (isHeavy(standing.mood) || !isGoodNews(clauses))
-  const feeling = moodOf(isDoubtful ? undefined : own, standing)
-  const thought = isHeavy(feeling) || isHeavy(standing.mood) ? undefined : thoughtOf(context)
+  const isDoubtful = !known && own === 'good' && (isHeavy(situation.mood) || !isGoodNews(clauses))
+  const feeling = moodOf(isDoubtful ? undefined : own, situation)
+  const thought = isHeavy(feeling) || isHeavy(situation.mood) ? undefined : thoughtOf(context)
   if (thought) return thought
 
   const who = personIn(text)

@@ -1,6 +1,6 @@
 import type { PictureName } from '../bundledMedia.ts'
 import type { Character } from '../scene.ts'
-import { inOwnHand } from './phrasebook.ts'
+import { inOwnStyle } from './phrasebook.ts'
 import { azhou } from './phrases/lives/azhou.ts'
 import { guyan } from './phrases/lives/guyan.ts'
 import { lingyu } from './phrases/lives/lingyu.ts'
@@ -23,7 +23,7 @@ export interface Talker {
   about: Partial<Record<AboutSelf, string>>
 }
 
-/** The manner that most words of the persona speak for; without any, the same character always has the same one. */
+/** The manner that matches the most words of the persona; without a match, a stable choice for this character. */
 function mannerOf({ key, style, persona, impression, occupation }: Character): Manner {
   // The user's own words for its style weigh more than a long story about it
   const words = `${style} ${style} ${style} ${impression} ${persona} ${occupation}`
@@ -32,7 +32,7 @@ function mannerOf({ key, style, persona, impression, occupation }: Character): M
     score: words.match(manner.cues)?.length ?? 0,
   }))
   const best = Math.max(...scores.map(({ score }) => score))
-  // Nobody is sharp-tongued unless they were made so
+  // The dry manner is chosen only when the persona asks for it
   const fitting = scores.filter(({ manner, score }) => score === best && (best > 0 || manner !== dry))
   const number = Array.from(key).reduce((sum, char) => sum + (char.codePointAt(0) ?? 0), 0)
   return fitting[number % fitting.length]?.manner ?? calm
@@ -53,7 +53,7 @@ function aboutOf({ name, age, occupation, persona }: Character, manner: Manner):
     yourFamily: '家里的事，以后慢慢讲给你听。',
   }
   // What users have written must not be read as a slot or as a further line of a table
-  const asLine = (text: string) => inOwnHand(text.replace(/[{}]/g, '').replaceAll('\n', ' '), manner)
+  const asLine = (text: string) => inOwnStyle(text.replace(/[{}]/g, '').replaceAll('\n', ' '), manner)
   return Object.fromEntries(Object.entries(own).map(([about, line]) => [about, asLine(line)]))
 }
 

@@ -2,13 +2,13 @@ import type { RouteLocationRaw } from 'vue-router'
 import type { RoleEntry } from '../recent/roleEntry.ts'
 
 /** Where the card of the latest conversation leads. */
-export interface Ways {
+export interface HeroLinks {
   talk: RouteLocationRaw
   details: RouteLocationRaw
   edit: RouteLocationRaw
 }
 
-export function waysOf(entry: RoleEntry | undefined): Ways {
+export function heroLinksOf(entry: RoleEntry | undefined): HeroLinks {
   if (!entry) return { talk: '/characters', details: '/characters', edit: '/characters' }
   const { kind, id, name } = entry
   const slug = encodeURIComponent(id)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RoleEntry } from '../recent/roleEntry.ts'
-import { waysOf } from './ways.ts'
+import { heroLinksOf } from './heroLinks.ts'
 
 const entry = (kind: RoleEntry['kind'], id: string) => ({ kind, id, name: '江野' }) as RoleEntry
 
@@ -18,5 +18,5 @@ test.each([
     { path: '/agent', query: { tab: 'groupchat', editGroup: 'g1', back: '/' } },
   ],
 ])('latest conversation %# leads to its own screens', (latest, talk, edit) => {
-  expect(waysOf(latest)).toMatchObject({ talk, edit })
+  expect(heroLinksOf(latest)).toMatchObject({ talk, edit })
 })
