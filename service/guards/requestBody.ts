@@ -66,9 +66,13 @@ export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
   if (bytes.byteLength > limit.bytes) throw tooLarge()
   // A foreign or sandboxed page can post plain text without the browser asking first, but not this type
   if (!/^application\/json\b/i.test(c.req.header('content-type') ?? '')) return undefined
+  // For megabytes each of the three steps takes tens of milliseconds, so other requests get a turn in between
+  const isLong = bytes.byteLength > PIECE
   const text = new TextDecoder().decode(bytes)
+  if (isLong) await setImmediate()
   const shape = shapeOf(text, limit.values)
   if (shape === 'too large') throw tooLarge()
+  if (isLong) await setImmediate()
   try {
     return shape === 'fine' ? JSON.parse(text) : undefined
   } catch {

@@ -19,7 +19,7 @@ export const longChatRows = (openPage) =>
         headers: { origin: address, cookie, 'content-type': 'application/json' },
       })
       if (!response.ok) throw new Error(`${path} answered ${response.status}`)
-      await response.arrayBuffer()
+      await response.body?.pipeTo(new WritableStream()) // Joining the pieces would delay this process's own clock
     }
 
     for (let from = 0; from < MESSAGES; from += HANDED_OVER) {

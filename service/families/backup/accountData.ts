@@ -1,4 +1,3 @@
-import { Readable } from 'node:stream'
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { endLogin, loggedIn } from '../../guards/authentication.ts'
@@ -7,6 +6,7 @@ import type { Service } from '../../service.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { localTime } from '../../store/localTime.ts'
 import { bytesOf } from '../imports/breathe.ts'
+import { streamOf } from '../sendFile.ts'
 import { eraseAccount } from './accountErasure.ts'
 import { restoreArchive, writeArchive } from './archive.ts'
 import { oneAtATime } from './oneAtATime.ts'
@@ -22,8 +22,7 @@ export function accountData(service: Service) {
 
   routes.get('/export/file', loggedIn, (c) => {
     const name = `rerev_backup_${localTime(now()).replace(' ', '_').replaceAll(':', '')}.json`
-    const document = Readable.from(writeArchive(service, c.get('account')), { objectMode: false })
-    return c.body(Readable.toWeb(document) as ReadableStream, 200, {
+    return c.body(streamOf(writeArchive(service, c.get('account'))), 200, {
       'content-type': 'application/json; charset=utf-8',
       'content-disposition': `attachment; filename="${name}"`,
       'cache-control': 'no-store',

@@ -15,7 +15,7 @@ import { atOf, stampOf } from '../../store/chats/stamps.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
-import { sendFile } from '../sendFile.ts'
+import { sendFile, streamOf } from '../sendFile.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
 import { ownStickers } from '../stickers/ownStickers.ts'
 import { voiceMessages } from '../voice/voiceMessages.ts'
@@ -201,9 +201,10 @@ export function chat(service: Service) {
     return c.json({ success: true })
   })
 
-  routes.get('/:slug/export', its, async (c) => {
-    const { name, bytes } = await conversationAsText(store, c.get('character'), now())
-    return sendFile(c, 'chat.txt', name, bytes)
+  routes.get('/:slug/export', its, (c) => {
+    const character = c.get('character')
+    const text = streamOf(conversationAsText(store, character, now()))
+    return sendFile(c, 'chat.txt', `与${character.name}的聊天记录.txt`, text)
   })
 
   routes.get('/:slug/intro', its, (c) => {

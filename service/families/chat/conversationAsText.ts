@@ -5,24 +5,22 @@ import { localTime } from '../../store/localTime.ts'
 import type { Store } from '../../store/store.ts'
 import { previewOf } from '../../writer/markup.ts'
 
-const PAGE = 1000
+const PAGE = 200
 
 const dateOf = (at: number) => localTime(at / 1000).slice(0, 16)
 
 /** The whole conversation, to keep and to read. Other requests are answered between its pages. */
-export async function conversationAsText(store: Store, { id, name: who }: StoredCharacter, now: number) {
+export async function* conversationAsText(store: Store, { id, name: who }: StoredCharacter, now: number) {
   const history = store.use(messages)
-  // Encoded page by page: doing so for the whole text at once would hold up other requests
-  const pieces = [Buffer.from(`与${who}的聊天记录\n导出于 ${dateOf(now * 1000)}\n\n`)]
+  yield `与${who}的聊天记录\n导出于 ${dateOf(now * 1000)}\n\n`
   let page = history.after(id, 0, PAGE)
   while (page.length) {
     const lines = page.map(({ at, role, content, more }) => {
       const words = content.includes('](') || !content.trim() ? previewOf(content, more) : content
       return `[${dateOf(at)}] ${role === 'user' ? '我' : who}：${words}\n`
     })
-    pieces.push(Buffer.from(lines.join('')))
+    yield lines.join('')
     await nextTurn()
     page = history.after(id, page.at(-1)?.at ?? 0, PAGE)
   }
-  return { name: `与${who}的聊天记录.txt`, bytes: Buffer.concat(pieces) }
 }

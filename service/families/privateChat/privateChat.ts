@@ -13,6 +13,7 @@ import { messages } from '../../store/chats/messages.ts'
 import { files } from '../../store/files.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { breathe } from '../imports/breathe.ts'
+import { streamOf } from '../sendFile.ts'
 import { agentMemory } from './agentMemory.ts'
 import { ChatRequest, privateReplies, Role } from './replies.ts'
 
@@ -42,6 +43,18 @@ const Exchange = v.object({
   assistant_text: v.optional(v.string(), ''),
 })
 
+/** `{ skipped, messages }`, written page by page while other requests are served. */
+async function* historyAsJson(pages: Iterable<CopiedMessage[]>, skipped: number) {
+  yield `{"skipped":${skipped},"messages":[`
+  let separator = ''
+  for (const page of pages) {
+    yield separator + JSON.stringify(page).slice(1, -1)
+    separator = ','
+    await breathe()
+  }
+  yield ']}'
+}
+
 /** The one-to-one chat with an agent: replies, the copy of its history, its pictures and what the agent remembers. */
 export function privateChat(service: Service) {
   const { store, now } = service
@@ -63,7 +76,7 @@ export function privateChat(service: Service) {
   )
 
   // A chat can also be held with an agent that isn't stored; it has no copy here
-  routes.get('/history', loggedIn, async (c) => {
+  routes.get('/history', loggedIn, (c) => {
     const { agentId, whole, held, from } = checkedQuery(c, AskedHistory)
     const character = records.findCharacter(c.get('account'), agentId)
     if (character?.kind !== 'agent') return c.json({ messages: [] })
@@ -71,14 +84,8 @@ export function privateChat(service: Service) {
     if (latest && latest.at > character.readUntil) records.change(character.id, { read_until: latest.at })
     // The beginning of a long chat isn't sent again while both sides count the same number of messages in it
     const skipped = held > 0 && copies.countBefore(character.id, from) === held ? held : 0
-    // The answer is written page by page, between which other requests are served
-    const pieces: Buffer[] = []
-    for (const page of copies.pages(character.id, whole === '1', skipped ? from : 0)) {
-      pieces.push(Buffer.from((pieces.length ? ',' : '') + JSON.stringify(page).slice(1, -1)))
-      await breathe()
-    }
-    const answer = [Buffer.from(`{"skipped":${skipped},"messages":[`), ...pieces, Buffer.from(']}')]
-    return c.body(Buffer.concat(answer), 200, { 'content-type': 'application/json' })
+    const pages = copies.pages(character.id, whole === '1', skipped ? from : 0)
+    return c.body(streamOf(historyAsJson(pages, skipped)), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
     const body = await checkedBody(c, Import, { large: true })

@@ -2,7 +2,7 @@ import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import type { Store } from '../store.ts'
 import { extrasOf, type StoredMessage } from './messages.ts'
 
-const PAGE = 1000
+const PAGE = 200
 
 /**
  * The service's copy of a private chat. The client cuts replies into bubbles and stamps them itself, so the rows that
