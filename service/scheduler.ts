@@ -53,7 +53,7 @@ export function scheduler(service: Service) {
 
   /** Runs the due jobs side by side and resolves when they have ended. A job never runs twice at once. */
   async function tick(signal = new AbortController().signal) {
-    // A job would take half-restored data for whole, and charge a day that has been paid
+    // A job would treat half-restored data as complete, and charge a day that has been paid
     if (service.store.use(bulkWork).isRunning()) return
     await Promise.all([...jobs].map(([name, job]) => runIfDue(name, job, signal)))
   }

@@ -20,7 +20,10 @@ export async function deleteSkill(slug: string): Promise<Judged> {
   return { done: true }
 }
 
-/** Slugs come from names: a new character of that name must not find the old one's remark, block, star or paid reading aloud. */
+/**
+ * Slugs come from names: a new character of the same name must not inherit the old one's remark, block, star or
+ * auto-read.
+ */
 export function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
   setBlocked(slug, false)

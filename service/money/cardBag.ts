@@ -10,7 +10,7 @@ const ALL_CHATS = 'chat,agent,group'
 
 export type CardGrant = ({ hours: number } | { days: number }) & {
   source: string
-  /** Of a free card; one that was bought is an occasion of its own. */
+  /** The occasion that a free card was given for; each bought card counts as its own occasion. */
   occasion?: string
   shelfDays?: number
 }

@@ -11,7 +11,10 @@ import { characters } from '../../store/characters/characters.ts'
 import { conversations } from '../chat/conversations.ts'
 import { roleFiles } from '../plaza/roleFiles.ts'
 
-/** Clears, resets, wipes or deletes an account. One that fails may be tried again; one that is killed is finished. */
+/**
+ * Clears, resets, wipes or deletes an account. A failed run may be retried; one interrupted by a crash is finished at
+ * the next start.
+ */
 export function eraseAccount(service: Service, account: number, kind: AccountErasure) {
   const { store } = service
   const erase = store.use(erasure)

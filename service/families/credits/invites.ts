@@ -22,7 +22,7 @@ export function rewardInvitation({ store, now }: Service, inviter: number, invit
   const money = store.use(credits)
   const records = store.use(invitations)
   const masked = `${phone.slice(0, 3)}****${phone.slice(-4)}`
-  // A friend who deletes the account and registers again is no new friend
+  // A friend who deletes the account and registers again isn't rewarded twice
   if (!records.list(inviter).some((known) => known.invitee === masked)) {
     records.add(inviter, masked, now())
     money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())

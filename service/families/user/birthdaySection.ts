@@ -3,7 +3,7 @@ import { profiles } from '../../store/accounts/profiles.ts'
 import { localDay } from '../../store/localTime.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 
-/** The reminder that the profile's birthday is asked for. The date itself and the year never reach a model. */
+/** The birthday reminder that the profile form promises. The date and the year never reach a model. */
 export function birthdaySection(
   { store, now }: Service,
   { account }: { account: number },

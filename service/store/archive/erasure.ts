@@ -56,7 +56,7 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
 /** Removes data in two steps, so that no transaction holds up other requests: `thinOut`, and then `finish`. */
 export function erasure(store: Store) {
   const { db } = store
-  store.use(files) // It clears the disk after each commit
+  store.use(files) // Deletes from the disk after each commit
   const erased = erasedRows(store)
   const talkedTo = db.prepare(`
     select count(*) as count from character where account_id = ?

@@ -50,7 +50,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   const partsOf = new Map<string, Buffer[]>()
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
-  /** How often and when last the user spoke in the backup, by its character id. */
+  /** By the backup's character id: how many messages the user sent, and when the last one was. */
   const talk = new Map<Value, { count: number; lastAt: number }>()
 
   function noteTalk({ character_id: id = null, role, at }: Row) {
