@@ -66,6 +66,15 @@ test('the notice goes and the list comes when the service answers again', async 
   await expect(page.getByText('没能加载')).toHaveCount(0)
 })
 
+test('the role list, which covers the top bar, leaves the notice in sight', async ({ page, newUser }) => {
+  await newUser(page)
+  await page.addInitScript(breakService, 'answers 500')
+  await page.goto('/#/characters')
+  await expect(page.getByRole('heading', { name: '全部角色' })).toBeVisible()
+  // A trial click fails when another element lies on top
+  await page.getByText('部分内容没能加载').click({ trial: true, timeout: 15_000 })
+})
+
 test('a start whose files got lost goes on by itself when they come', async ({ page, newUser }) => {
   await newUser(page)
   await page.route('**/assets/frame-*.js', (route) => route.abort(), { times: 1 })
