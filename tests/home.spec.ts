@@ -159,6 +159,10 @@ test('a mouse drops an icon on the delete strip, a question protects it, and it 
   await expect(block(page, 'app:listen')).toHaveCount(1)
   await expect(block(page, 'app:album')).toHaveCount(0)
 
-  expect(await page.evaluate('__restoreDefaultIcons()')).toBe(1)
+  // Where the question said, and on a start that hasn't shown the home screen yet
+  await page.goto('/#/settings-hub')
+  await page.reload()
+  await page.getByRole('button', { name: '恢复默认图标' }).click()
+  await expect(page.getByText('已恢复 1 个图标')).toBeVisible()
   await expect(block(page, 'app:album')).toHaveCount(1)
 })

@@ -3,9 +3,10 @@ import { deviceStorage } from '../../kit/storage.ts'
 
 const SEEN = 'hasSeenHomeGuide_v2'
 const PEEK = 30
+const RECHECK_MS = 250
 
 /** Shows new users once that there is a second page, by sliding it in a little and back. */
-export function useHomeGuide() {
+export function useHomeGuide(isCovered: () => boolean) {
   /** How far the second page has come in, in percent of its width. */
   const peek = ref(0)
   const isRunning = ref(false)
@@ -16,16 +17,27 @@ export function useHomeGuide() {
     })
   onScopeDispose(() => clearTimeout(timer))
 
-  async function runHomeGuide() {
-    if (deviceStorage.text(SEEN) !== undefined) return
+  async function playPeek() {
     isRunning.value = true
     await wait(500)
-    peek.value = PEEK
-    await wait(750)
-    peek.value = 0
-    await wait(350)
+    if (!isCovered()) {
+      peek.value = PEEK
+      await wait(750)
+      peek.value = 0
+      await wait(350)
+    }
     isRunning.value = false
+  }
+
+  async function runHomeGuide() {
+    if (deviceStorage.text(SEEN) !== undefined) return
+    // A first start opens with questions and tips, and nobody would see the page move behind them
+    do {
+      while (isCovered()) await wait(RECHECK_MS)
+      await playPeek()
+    } while (isCovered())
     deviceStorage.setText(SEEN, '1')
   }
+
   return { peek, isRunning, runHomeGuide }
 }

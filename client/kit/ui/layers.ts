@@ -23,6 +23,8 @@ export function layerRoot(): HTMLElement {
   return made
 }
 
+export const hasOpenLayer = () => open.length > 0
+
 /** Closes the top layer. False when none is open, so that a back key goes on to the screen. */
 export function closeTopLayer(): boolean {
   const top = open.at(-1)

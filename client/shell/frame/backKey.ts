@@ -58,7 +58,8 @@ export function goBack(): boolean {
   if (closeTopLayer()) return true
   if (!userStore.loggedIn) return false // The screens behind the login page stay where they are
 
-  const { path, query, fullPath } = router.currentRoute.value
+  const left = router.currentRoute.value
+  const { path, query } = left
   const target = ownWayBack(path, createBackTarget)
   if (target && replace(target)) return true
 
@@ -71,7 +72,8 @@ export function goBack(): boolean {
 
   router.back()
   setTimeout(() => {
-    if (router.currentRoute.value.fullPath === fullPath) replace(step.fallback)
+    // The same visit, not the same address: the user may have gone back and opened the screen again
+    if (router.currentRoute.value === left) replace(step.fallback)
   }, STUCK_MS)
   return true
 }
