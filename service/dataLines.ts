@@ -21,7 +21,7 @@ export const dataLine = (event: StreamEvent) => `data: ${JSON.stringify(event)}\
 export const END_LINE = 'data: [DONE]\n\n'
 
 /**
- * Responds with a `DataLineStream`. `produce` starts at once and sends the events; `signal` aborts when the client
+ * Responds with `data:` lines. `produce` starts at once and sends the events; `signal` aborts when the client
  * disconnects, and later events are discarded. A failure becomes an error event. The end mark is added automatically.
  */
 export function sendDataLines<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
