@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf } from './fields.ts'
+import { type Fields, fieldsOf, idOf } from './fields.ts'
 
 /** The voice that speaks for a character. */
 export interface VoiceSetting {
@@ -84,7 +84,7 @@ const texts = [
  */
 export function agentOf(value: unknown): Agent | undefined {
   const record = fieldsOf(value)
-  const id = idText(record?.id)
+  const id = idOf(record?.id)
   return id.trim() ? ({ ...record, id } as Agent) : undefined
 }
 
@@ -99,5 +99,3 @@ export function displayedAgent(agent: Agent): Agent {
   else if ('tags' in record && !Array.isArray(record.tags)) delete record.tags
   return { ...record, id: agent.id, name: typeof record.name === 'string' ? record.name : '' }
 }
-
-const idText = (id: unknown) => (typeof id === 'string' || typeof id === 'number' ? String(id) : '')

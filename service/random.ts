@@ -10,8 +10,12 @@ export function seededRandom(seed: string): () => number {
   }
 }
 
+/** Undefined for an empty list. */
+export const pickIfAny = <T>(from: readonly T[], random: () => number): T | undefined =>
+  from[Math.floor(random() * from.length)]
+
 export function pick<T>(from: readonly T[], random: () => number): T {
-  const chosen = from[Math.floor(random() * from.length)]
+  const chosen = pickIfAny(from, random)
   if (chosen === undefined) throw new Error('Nothing to pick from')
   return chosen
 }

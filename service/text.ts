@@ -15,3 +15,13 @@ export const withoutSpeaker = (text: string, name: string) =>
   speakerPrefixes(name).some((prefix) => text.startsWith(prefix))
     ? text.slice(name.length + 1).trimStart()
     : text
+
+/** Where the JSON string that opens at `start` has its closing quote; undefined when it never closes. */
+export function closingQuoteOf(json: string, start: number): number | undefined {
+  for (let at = json.indexOf('"', start + 1); at !== -1; at = json.indexOf('"', at + 1)) {
+    let backslashes = 0
+    while (json[at - 1 - backslashes] === '\\') backslashes++
+    if (backslashes % 2 === 0) return at
+  }
+  return undefined
+}

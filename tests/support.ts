@@ -5,7 +5,7 @@ import { test as base, type Page } from '@playwright/test'
 import { FIRST_USER, type LoginOptions, logIn } from './login.mjs'
 import { openRoutesBuild, startService } from './service.mjs'
 
-export interface TestUser {
+interface TestUser {
   phone: string
   password: string
   nickname: string

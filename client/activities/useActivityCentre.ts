@@ -59,7 +59,7 @@ function createActivityCentre() {
   }
 }
 
-export type ActivityCentre = ReturnType<typeof createActivityCentre>
+type ActivityCentre = ReturnType<typeof createActivityCentre>
 
 const key: InjectionKey<ActivityCentre> = Symbol('activity centre')
 

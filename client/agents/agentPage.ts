@@ -5,7 +5,7 @@ import { oneOf } from '../../contract/fields.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 
 const tabs = ['create', 'list', 'groupchat'] as const
-export type AgentTab = (typeof tabs)[number]
+type AgentTab = (typeof tabs)[number]
 
 function createAgentPage() {
   const route = useRoute()

@@ -24,7 +24,7 @@ export async function deleteSkill(slug: string): Promise<Judged> {
  * Slugs come from names: a new character of the same name must not inherit the old one's remark, block, star or
  * auto-read.
  */
-export function forgetSkill(slug: string) {
+function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
   setBlocked(slug, false)
   autoReadStore.setAutoReadFor(slug, false, true)

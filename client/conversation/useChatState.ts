@@ -9,10 +9,10 @@ import type { ChatEntry } from './entries.ts'
 import { useMessages } from './list/useMessages.ts'
 
 /** An uploaded picture by its address, or a picture that the service's library holds. */
-export type Attachment = string | { url: string; name?: string; fromLib?: boolean }
+type Attachment = string | { url: string; name?: string; fromLib?: boolean }
 
 /** Hooks that optional features of the screen fill in when they mount. A missing hook does nothing. */
-export interface JoinedActions {
+interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
   /** Called for every newly arrived reply, never for loaded history. */
   readNewReply?: (reply: ChatEntry) => void

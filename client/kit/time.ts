@@ -50,6 +50,9 @@ export const dayStart = (moment: Moment) => new Date(moment).setHours(0, 0, 0, 0
 export const daysBetween = (from: Moment, to: Moment = Date.now()) =>
   Math.round((dayStart(to) - dayStart(from)) / DAY_MS) // Rounded, since a day can have 23 or 25 hours
 
+/** Epoch milliseconds of "2026-01-05 21:30", or NaN. With slashes every web view reads the text as local time. */
+export const parseLocalTime = (text: string) => Date.parse(text.replaceAll('-', '/'))
+
 /** Below this a number counts seconds. */
 const LEAST_MILLIS = 1e12
 

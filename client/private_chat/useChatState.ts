@@ -5,7 +5,7 @@ import type { PrivateChatRequest } from '../../contract/privateChat.ts'
 import { useSafety } from '../conversation/chatkit/safety/useSafety.ts'
 import { useMessageWindow } from '../conversation/chatkit/window/useMessageWindow.ts'
 import { deviceStorage } from '../kit/storage.ts'
-import { useTimeout } from '../kit/useTimeout.ts'
+import { useBriefly } from '../kit/useBriefly.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { userStore } from '../shell/stores/userStore.ts'
 import { historyText } from './cards/cardTexts.ts'
@@ -45,8 +45,7 @@ export function useChatState(arrived: Agent) {
     ({ key }) => key,
   )
   const joined = shallowReactive<Joined>({})
-  const foundRow = ref<DisplayRow['key']>('')
-  const markTimer = useTimeout()
+  const [foundRow, markRow] = useBriefly<DisplayRow['key']>('', MARK_MS)
   let isClosed = false
   onScopeDispose(() => {
     isClosed = true
@@ -96,10 +95,7 @@ export function useChatState(arrived: Agent) {
     /** Brings a row into view and marks it for a moment. */
     showRow({ key }: DisplayRow) {
       void view.glideToIndex(rows.value.findIndex((row) => row.key === key))
-      foundRow.value = key
-      markTimer.start(MARK_MS, () => {
-        foundRow.value = ''
-      })
+      markRow(key)
     },
     /** The id of the message that is being edited. */
     editedId: ref<number>(),

@@ -1,6 +1,6 @@
 import type { LocalUserProfile } from '../../contract/account.ts'
 import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
-import { DAY_MS } from '../kit/time.ts'
+import { DAY_MS, parseLocalTime } from '../kit/time.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
 import { checked, once } from '../shell/requests/requestTable.ts'
 
@@ -37,7 +37,7 @@ export async function fetchLocalProfile(): Promise<Partial<ProfileForm> | undefi
 
 /** The days since the profile was made, counting the first; undefined when that time is unknown. */
 export function companionDays(createdAt: string, now = Date.now()): number | undefined {
-  const since = new Date(createdAt.replace('T', ' ').replaceAll('-', '/')).getTime()
+  const since = parseLocalTime(createdAt.replace('T', ' '))
   return Number.isNaN(since) ? undefined : Math.max(1, Math.ceil((now - since) / DAY_MS))
 }
 

@@ -28,7 +28,7 @@ interface WithFallback<T> extends EngineRequest {
   fallback?: () => T | Promise<T>
 }
 
-export type TextRequest<T = string> = WithFallback<T> & Completion & { messages: ModelMessage[] }
+type TextRequest<T = string> = WithFallback<T> & Completion & { messages: ModelMessage[] }
 
 const DEFAULT_CONTEXT_LENGTH = 32_000
 

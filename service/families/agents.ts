@@ -4,6 +4,7 @@ import { type Agent, agentOf } from '../../contract/agent.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
 import { Refusal } from '../guards/refusal.ts'
+import { TextId } from '../guards/schemas.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
 import { type AgentRow, agents as records, savedAgent } from '../store/characters/agents.ts'
@@ -12,7 +13,7 @@ import { messages } from '../store/chats/messages.ts'
 import { eraseCharacter } from './chat/characterErasure.ts'
 
 const Saved = v.object({ agent: v.looseObject({}) })
-const Deleted = v.object({ agentId: v.pipe(v.union([v.string(), v.number()]), v.transform(String)) })
+const Deleted = v.object({ agentId: TextId })
 const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */

@@ -1,12 +1,13 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { isSameSecret } from '../digest.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
 import { developerGate } from '../guards/developer.ts'
 import { guessLimit } from '../guards/limits.ts'
 import { isPassword } from '../guards/passwords.ts'
 import { Refusal } from '../guards/refusal.ts'
+import { textUpTo } from '../guards/schemas.ts'
 import { paidWork } from '../money/paidWork.ts'
 import { DEVELOPER_SECRET } from '../seeds/developer.ts'
 import type { Service } from '../service.ts'
@@ -14,12 +15,9 @@ import { characters, type StoredCharacter } from '../store/characters/characters
 import { files } from '../store/files.ts'
 import { secrets } from '../store/secrets.ts'
 
-const Text = v.pipe(v.string(), v.maxLength(200))
+const Text = textUpTo(200)
 const Credentials = v.object({ account: Text, password: Text })
 const Topup = v.object({ amount: v.pipe(v.number(), v.minValue(1), v.maxValue(1_000_000)) })
-
-const digest = (text: string) => createHash('sha256').update(text).digest()
-const isSame = (one: string, other: string) => timingSafeEqual(digest(one), digest(other))
 
 /** The developer console's gate and the tools behind it; mounted at /api. */
 export function developer(service: Service) {
@@ -32,9 +30,9 @@ export function developer(service: Service) {
 
   async function isDeveloper({ account, password }: v.InferOutput<typeof Credentials>) {
     const isRight = settings.developer.password
-      ? isSame(password, settings.developer.password)
+      ? isSameSecret(password, settings.developer.password)
       : await isPassword(password, store.use(secrets).find(DEVELOPER_SECRET))
-    return isSame(account, settings.developer.account) && isRight
+    return isSameSecret(account, settings.developer.account) && isRight
   }
 
   routes.post('/developer/login', loggedIn, async (c) => {

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { loggedIn } from '../guards/authentication.ts'
+import { clamp } from '../numbers.ts'
 import type { Service } from '../service.ts'
 import { type ModelCall, diagnostics as records } from '../store/diagnostics.ts'
 
@@ -22,7 +23,7 @@ export function diagnostics({ store }: Service) {
       }),
     )
     .get('/llm-metrics', (c) => {
-      const last = Math.min(Math.max(Math.floor(Number(c.req.query('last'))) || 20, 1), 200)
+      const last = clamp(Math.floor(Number(c.req.query('last'))) || 20, 1, 200)
       return c.json({ text: modelCalls(c.get('account'), last).map(callAsText).join('\n') })
     })
 }

@@ -16,7 +16,7 @@ export interface PromptContext {
   lines: Line[]
 }
 
-export type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
+type SectionSource = (service: Service, context: PromptContext) => PromptSection | undefined
 
 /** What other features tell a character before it replies, in every kind of chat: one entry for each. */
 const sources: SectionSource[] = [

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import * as v from 'valibot'
+import { clamp } from '../numbers.ts'
 import { Refusal } from './refusal.ts'
 import { jsonLimits, readForm, readJson } from './requestBody.ts'
 
@@ -63,5 +64,5 @@ export const wholeNumber = (fallback: number, min: number, max: number) =>
   v.pipe(
     v.optional(v.string(), ''),
     v.regex(/^(-?\d{1,15})?$/),
-    v.transform((text) => (text ? Math.min(Math.max(Number(text), min), max) : fallback)),
+    v.transform((text) => (text ? clamp(Number(text), min, max) : fallback)),
   )

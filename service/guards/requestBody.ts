@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { createMiddleware } from 'hono/factory'
+import { closingQuoteOf } from '../text.ts'
 import { Refusal, refusalBody } from './refusal.ts'
 
 /** 20 MB of file, and what a form adds around it. */
@@ -25,16 +26,6 @@ export const jsonLimits = {
 /** No record nests so far; one of thousands of levels can be parsed, but not serialised again. */
 const deepest = 50
 
-/** Where the JSON string that opens at `start` closes; the text's end when it never does. */
-function endOfString(text: string, start: number) {
-  for (let at = text.indexOf('"', start + 1); at !== -1; at = text.indexOf('"', at + 1)) {
-    let backslashes = 0
-    while (text[at - 1 - backslashes] === '\\') backslashes++
-    if (backslashes % 2 === 0) return at
-  }
-  return text.length
-}
-
 /** Measures JSON text without parsing it, and stops as soon as it is past a limit. */
 function shapeOf(text: string, mostValues: number) {
   const marks = /["[\]{},]/g
@@ -44,7 +35,7 @@ function shapeOf(text: string, mostValues: number) {
   for (let found = marks.exec(text); found; found = marks.exec(text)) {
     const [mark] = found
     if (mark === '"') {
-      marks.lastIndex = endOfString(text, found.index) + 1
+      marks.lastIndex = (closingQuoteOf(text, found.index) ?? text.length) + 1
       strings++
     } else if (mark === ']' || mark === '}') depth--
     else {

@@ -1,3 +1,4 @@
+import { pickIfAny } from '../random.ts'
 import { DAY_MS } from '../time.ts'
 import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
@@ -25,16 +26,14 @@ function unsaid(texts: string[], { lines }: Scene): string[] {
   return texts.filter((text) => !said.has(text.split('\n')[0] ?? ''))
 }
 
-const pick = (from: string[], { random }: Scene) => from[Math.floor(random() * from.length)]
-
 /** What a character says to someone who speaks of hurting themselves: plain, close, and towards people who can help. */
 export function consolation(scene: Scene): string {
   const from = unsaid(first, scene).length === first.length ? first : unsaid(again, scene)
-  return pick(from.length ? from : again, scene) ?? ''
+  return pickIfAny(from.length ? from : again, scene.random) ?? ''
 }
 
 /** Further support while the user says little; undefined when all lines have been used. */
-export const stayClose = (scene: Scene) => pick(unsaid(again, scene), scene)
+export const stayClose = (scene: Scene) => pickIfAny(unsaid(again, scene), scene.random)
 
 const TWO_DAYS = 2 * DAY_MS
 
@@ -45,5 +44,5 @@ export const wasInNeed = ({ lines, now }: Scene) =>
 /** The character's unprompted check-in afterwards. */
 export const checkIn = (scene: Scene) => {
   const from = unsaid(later, scene)
-  return pick(from.length ? from : later, scene) ?? ''
+  return pickIfAny(from.length ? from : later, scene.random) ?? ''
 }

@@ -1,7 +1,7 @@
 import { type Ref, ref } from 'vue'
 import { recordOf } from '../../../contract/fields.ts'
 import type { Skill } from '../../../contract/skill.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, isRefusal, Refusal } from '../../shell/requests/replies.ts'
@@ -15,8 +15,7 @@ const SAVED_MS = 2000
 export function useCreativity(skills: Ref<Skill[]>) {
   const chosen = ref('')
   const temperature = ref(DEFAULT_TEMPERATURE)
-  const isSavedShown = ref(false)
-  const savedTimer = useTimeout()
+  const [isSavedShown, showSaved] = useBriefly(false, SAVED_MS)
 
   const skillOf = (key: string) => skills.value.find(({ slug }) => slug === key)
   const agentOf = (key: string) =>
@@ -40,10 +39,7 @@ export function useCreativity(skills: Ref<Skill[]>) {
         : apiClient.updateSkill(key, change))
       if (isRefusal(recordOf(reply))) throw new Refusal(reply)
       if (skill) skill.temperature = change.temperature
-      isSavedShown.value = chosen.value === key
-      savedTimer.start(SAVED_MS, () => {
-        isSavedShown.value = false
-      })
+      showSaved(chosen.value === key)
     } catch (failure) {
       const text = `保存失败: ${failureText(failure, '网络错误')}`
       window.alert(text)

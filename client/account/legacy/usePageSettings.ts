@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { applyBubbleSettings } from '../../conversation/chatkit/bubbleLook.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { changeSettings, readSettings } from '../../shell/settings.ts'
 import { getThemeId } from '../../shell/theme/theme.ts'
 import { type ThemeMode, useThemeChoice } from '../flows/useThemeChoice.ts'
@@ -17,8 +17,7 @@ function storedTheme(): ThemeMode {
 /** The page's share of the settings record. The theme is all that it edits, so nothing else is written back. */
 export function usePageSettings() {
   const theme = ref(storedTheme())
-  const isSavedShown = ref(false)
-  const savedTimer = useTimeout()
+  const [isSavedShown, tellSaved] = useBriefly(false, SAVED_MS)
   const themeChoice = useThemeChoice()
   let isThemeChosen = false
   let isThemeUnsaved = false
@@ -27,13 +26,6 @@ export function usePageSettings() {
     const settings = await readSettings()
     if (settings.theme && !isThemeChosen) theme.value = settings.theme === 'dark' ? 'dark' : 'light'
     applyBubbleSettings(settings)
-  }
-
-  function tellSaved(isSaved: boolean) {
-    isSavedShown.value = isSaved
-    savedTimer.start(SAVED_MS, () => {
-      isSavedShown.value = false
-    })
   }
 
   async function chooseTheme(mode: ThemeMode) {

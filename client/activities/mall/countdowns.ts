@@ -1,12 +1,10 @@
-import { formatTime } from '../../kit/time.ts'
+import { formatTime, parseLocalTime } from '../../kit/time.ts'
 
 const HOUR_S = 3600
 const DAY_S = 24 * HOUR_S
 
-/** With slashes every web view reads the text as local time. NaN when it can't be read. */
-const momentOf = (time: string) => new Date(time.replaceAll('-', '/')).getTime()
 const secondsUntil = (time: string, now: number) =>
-  Math.max(0, Math.floor((momentOf(time) - now) / 1000) || 0)
+  Math.max(0, Math.floor((parseLocalTime(time) - now) / 1000) || 0)
 
 function durationText(seconds: number) {
   const hours = Math.floor(seconds / HOUR_S)
@@ -31,4 +29,4 @@ export function expiryCountdown(expireAt: string, now: number) {
 export const usageCountdown = (endAt: string, now: number) => durationText(secondsUntil(endAt, now))
 
 export const monthAndDay = (time: string) =>
-  Number.isNaN(momentOf(time)) ? time : formatTime(momentOf(time), 'M月D日')
+  Number.isNaN(parseLocalTime(time)) ? time : formatTime(parseLocalTime(time), 'M月D日')

@@ -1,14 +1,14 @@
 import { ref, shallowRef } from 'vue'
 import { type ChatCard, chatCardOf, chatCardStatusOf } from '../../../contract/chatCards.ts'
 import { listOf, optionalText } from '../../../contract/fields.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { accepted, cloud, post, read } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 
 const HIGHLIGHT_MS = 2200
 
-export interface ReceivedCard {
+interface ReceivedCard {
   form: 'claim' | 'exchange'
   name: string
   hint: string
@@ -22,9 +22,8 @@ export function useChatCards(loadBalance: () => Promise<void>) {
   const isExpiredOpen = ref(false)
   /** The card that the success dialog shows. */
   const received = shallowRef<ReceivedCard>()
-  const justActivated = ref<ChatCard['id']>()
+  const [justActivated, highlight] = useBriefly<ChatCard['id'] | undefined>(undefined, HIGHLIGHT_MS)
   const activating = useInFlight()
-  const highlight = useTimeout()
 
   async function loadChatCardStatus() {
     const reply = await read(cloud('/api/activities/chatcard-status'), '获取畅聊卡状态失败:')
@@ -47,10 +46,7 @@ export function useChatCards(loadBalance: () => Promise<void>) {
       if (!reply) return
       const tip = optionalText(reply.merged_tip)
       showToast(`🎟️ 畅聊卡已启用${tip ? `（${tip}）` : ''}`, 'success')
-      justActivated.value = id
-      highlight.start(HIGHLIGHT_MS, () => {
-        justActivated.value = undefined
-      })
+      highlight(id)
       await openCardBag()
       void loadChatCardStatus()
       void loadBalance()

@@ -12,6 +12,7 @@ import {
 } from '../../../contract/fields.ts'
 import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { toMillis } from '../../kit/time.ts'
 
 export interface Quote {
@@ -71,11 +72,10 @@ export interface GroupChat extends Partial<GroupSettings> {
 export const settingsOf = (group: Partial<GroupSettings> = {}): GroupSettings => ({
   proactiveEnabled: Boolean(group.proactiveEnabled),
   aiDialogueEnabled: Boolean(group.aiDialogueEnabled),
-  talkativeness:
-    typeof group.talkativeness === 'number' ? Math.min(1, Math.max(0, group.talkativeness)) : 0.5,
+  talkativeness: typeof group.talkativeness === 'number' ? clamp(group.talkativeness) : 0.5,
   aiDialogueRounds:
     typeof group.aiDialogueRounds === 'number'
-      ? Math.min(MOST_ROUNDS, Math.max(1, Math.round(group.aiDialogueRounds)))
+      ? clamp(Math.round(group.aiDialogueRounds), 1, MOST_ROUNDS)
       : 1,
 })
 

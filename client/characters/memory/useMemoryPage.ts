@@ -7,7 +7,7 @@ import { useWrite } from '../../shell/requests/useWrite.ts'
 import { memoryClient, type SourceFilter } from './memoryClient.ts'
 import { useMemoryBooks } from './useMemoryBooks.ts'
 
-export type MemoryView = 'about' | 'roles' | 'role' | 'permission'
+type MemoryView = 'about' | 'roles' | 'role' | 'permission'
 export type DisplayMode = 'list' | 'chain'
 
 const key: InjectionKey<ReturnType<typeof provideMemoryPage>> = Symbol('memory page')

@@ -26,7 +26,7 @@ const BATCH_MS = 300
 const JOINT = '\n===\n'
 
 /** What a voice message or a gift adds to its turn. */
-export type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration' | 'asr' | 'giftBox'>>
+type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration' | 'asr' | 'giftBox'>>
 
 const newMessageId = () => `cv-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
 

@@ -1,4 +1,5 @@
 import type { SkillMessage } from '../../../contract/chat.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { isRedPacketText, isStarCardText } from '../chatkit/coins/starCard.ts'
 import { isGiftCardText } from '../chatkit/gifts/giftCard.ts'
 
@@ -18,7 +19,7 @@ export const lacksPicture = (message: SkillMessage) =>
 
 /** The longer a voice message, the wider its bubble. */
 export function voiceWidth(duration = 1): number {
-  const seconds = Math.min(60, Math.max(1, duration || 1))
+  const seconds = clamp(duration || 1, 1, 60)
   return Math.min(240, 64 + 7 * seconds)
 }
 

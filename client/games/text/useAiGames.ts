@@ -3,8 +3,8 @@ import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
 import { injected } from '../../kit/injected.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
 import { chosenOf, descriptorOf, optionsOf, statsOf } from './records.ts'
 import { openForm, sessionOf } from './session.ts'
@@ -27,20 +27,12 @@ function createAiGames() {
   const session = shallowRef(sessionOf({}))
   const stats = shallowRef<AiGameStats>()
   const isBusy = ref(false)
-  const toast = ref('')
-  const toastTimer = useTimeout()
+  const [toast, showGameToast] = useBriefly('', TOAST_MS)
   /** Outdated whenever another game, or none, becomes the current one. */
   const latestGame = useLatest()
   let isCurrent = latestGame.begin()
   let hasOptions = false
   let wasOpenedByQuery = false
-
-  function showGameToast(text: string) {
-    toast.value = text
-    toastTimer.start(TOAST_MS, () => {
-      toast.value = ''
-    })
-  }
 
   const lifeForm = useLifeForm(showGameToast)
   const moves = useMoves({ session, isBusy, tell: showGameToast, takeBalance: lobby.takeBalance })

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { useInlineToast } from '../useInlineToast.ts'
 import type { ChatBackground } from './chatBackground.ts'
 import { compressBackground } from './compressBackground.ts'
 import { readGroupBackgrounds, setGroupBackground } from './groupBackgrounds.ts'
@@ -23,7 +23,7 @@ export function useBackgroundPicker(
 ) {
   /** As it was when the target was handed over. */
   const current = ref('')
-  const { toast: notice, say: tell } = useInlineToast(NOTICE_MS)
+  const [notice, tell] = useBriefly('', NOTICE_MS)
 
   watch(
     target,

@@ -1,5 +1,6 @@
 import { computed, type InjectionKey, ref, shallowRef } from 'vue'
 import { injected } from '../../kit/injected.ts'
+import { clamp } from '../../kit/numbers.ts'
 import type { Drag, Scene } from './drag/drag.ts'
 import type { Layout } from './layout/folders.ts'
 import { measureGrid, pagesInUse, type Rows } from './layout/grid.ts'
@@ -64,7 +65,7 @@ export function useLauncher() {
   }
   const turnTo = (index: number) => {
     if (drag.value) return // During a drag only the drag itself may turn the page
-    page.value = pages.value[Math.min(Math.max(0, index), pages.value.length - 1)] ?? 1
+    page.value = pages.value[clamp(index, 0, pages.value.length - 1)] ?? 1
   }
 
   /** Takes the inner size of the first grid page. */

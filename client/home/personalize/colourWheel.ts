@@ -1,4 +1,4 @@
-import { channelsOf } from '../../conversation/chatkit/bubbleLook.ts'
+import { channelsOf, hexOf } from '../../kit/colours.ts'
 import { clamp } from '../../kit/numbers.ts'
 
 export const COLUMNS = 16
@@ -15,12 +15,9 @@ function hslToHex(hue: number, saturation: number, lightness: number): string {
   const reach = clamp(saturation) * Math.min(light, 1 - light)
   const channel = (offset: number) => {
     const sector = (offset + hue / 30) % 12
-    const value = light - reach * Math.max(-1, Math.min(sector - 3, 9 - sector, 1))
-    return Math.round(value * 255)
-      .toString(16)
-      .padStart(2, '0')
+    return 255 * (light - reach * Math.max(-1, Math.min(sector - 3, 9 - sector, 1)))
   }
-  return `#${channel(0)}${channel(8)}${channel(4)}`
+  return hexOf([channel(0), channel(8), channel(4)])
 }
 
 export const wheelColour = ({ t, u }: WheelPoint) =>

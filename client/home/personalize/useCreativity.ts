@@ -1,13 +1,13 @@
 import { computed, ref } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { listedSkillsOf, type Skill } from '../../../contract/skill.ts'
-import { useTimeout } from '../../kit/useTimeout.ts'
+import type { Skill } from '../../../contract/skill.ts'
+import { AGENT_PREFIX, fetchShownSkills } from '../../account/flows/characterChoices.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
-import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
 
 const DEFAULT_TEMPERATURE = 0.7
 const SAVED_MS = 2000
@@ -31,14 +31,13 @@ export function useCreativity() {
   const skills = ref<Skill[]>([])
   const selected = ref<RoleOption>()
   const temperature = ref(DEFAULT_TEMPERATURE)
-  const isSaved = ref(false)
-  const savedTimer = useTimeout()
+  const [isSaved, showSaved] = useBriefly(false, SAVED_MS)
   const { write, isBusy: isSaving } = useWrite()
 
   const options = computed<RoleOption[]>(() => [
     ...skills.value.map(({ slug, name, temperature }) => ({ value: slug, label: name, temperature })),
     ...agentStore.agents.map(({ id, name, temperature }) => ({
-      value: `agent_${id}`,
+      value: AGENT_PREFIX + id,
       label: textOf(name) || '未命名',
       temperature,
       agentId: id,
@@ -70,15 +69,11 @@ export function useCreativity() {
       showToast(`保存失败: ${failureText(failure, '网络错误')}`, 'error')
     if (!(await write(() => store(role, temperature.value), tellFailure))) return
     showToast('✅ 已保存此角色创造力', 'success')
-    isSaved.value = selected.value?.value === role.value
-    savedTimer.start(SAVED_MS, () => {
-      isSaved.value = false
-    })
+    showSaved(selected.value?.value === role.value)
   }
 
   async function loadSkills() {
-    const listed = listedSkillsOf(await apiClient.listSkills().catch(() => []))
-    skills.value = listed.filter(({ slug }) => !isHiddenAgent(slug))
+    skills.value = await fetchShownSkills().catch(() => [])
   }
   void loadSkills()
   void agentStore.loadAgents(true)

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { clamp } from '../numbers.ts'
 
 const DECIDED_PX = 6
 const SWIPED_PX = 46
@@ -73,7 +74,7 @@ export function useRowSwipe(width: () => number) {
   }
 
   const style = computed(() => {
-    const shift = Math.min(0, Math.max(-width(), (isRevealed.value ? -width() : 0) + (dx.value ?? 0)))
+    const shift = clamp((isRevealed.value ? -width() : 0) + (dx.value ?? 0), -width(), 0)
     return {
       transform: shift ? `translate3d(${shift}px, 0, 0)` : undefined,
       transition: dx.value === undefined ? undefined : 'none',

@@ -8,7 +8,7 @@ import {
 import { Refusal } from '../../shell/requests/replies.ts'
 import { at, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
 
-export interface PostDraft {
+interface PostDraft {
   content: string
   visibility: MomentVisibility
   blocked_ids: string[]

@@ -1,7 +1,7 @@
 import { type MomentComment, type MomentPost, USER } from '../../../contract/moments.ts'
-import { DAY_MS, localDateTime } from '../../kit/time.ts'
+import { DAY_MS, localDateTime, parseLocalTime } from '../../kit/time.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
-import { dayLabel, timeOf } from './times.ts'
+import { dayLabel } from './times.ts'
 
 /** Stands in for the author in an action on one of the user's own posts. */
 export const OWN_POST = '__user__'
@@ -78,7 +78,7 @@ export function postsAfter(fresh: MomentPost[], loaded: MomentPost[]) {
 
 /** `days` 0 is no limit; a post without a usable time is kept. */
 export const withinDays = (posts: MomentPost[], days: number, now = Date.now()) =>
-  posts.filter(({ ts }) => days === 0 || !(timeOf(ts) < now - days * DAY_MS))
+  posts.filter(({ ts }) => days === 0 || !(parseLocalTime(ts) < now - days * DAY_MS))
 
 export function dayGroups(posts: MomentPost[], now = Date.now()) {
   const groups = new Map<string, MomentPost[]>()

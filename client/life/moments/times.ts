@@ -1,7 +1,12 @@
-import { DAY_MS, daysBetween, formatTime, HOUR_MS, localDate, MINUTE_MS } from '../../kit/time.ts'
-
-/** Epoch milliseconds of a local time stamp; NaN when it doesn't parse. */
-export const timeOf = (ts: string) => new Date(ts.replaceAll('-', '/')).getTime()
+import {
+  DAY_MS,
+  daysBetween,
+  formatTime,
+  HOUR_MS,
+  localDate,
+  MINUTE_MS,
+  parseLocalTime,
+} from '../../kit/time.ts'
 
 function withinADay(age: number) {
   if (age < MINUTE_MS) return '刚刚'
@@ -10,20 +15,20 @@ function withinADay(age: number) {
 }
 
 export function postTimeLabel(ts: string, now = Date.now()) {
-  const time = timeOf(ts)
+  const time = parseLocalTime(ts)
   if (Number.isNaN(time)) return ts.slice(0, 10)
   return withinADay(now - time) ?? (daysBetween(time, now) === 1 ? '昨天' : localDate(time))
 }
 
 export function visitTimeLabel(ts: string, now = Date.now()) {
-  const age = now - timeOf(ts)
+  const age = now - parseLocalTime(ts)
   return withinADay(age) ?? (age < 7 * DAY_MS ? `${Math.floor(age / DAY_MS)} 天前` : ts.slice(0, 10))
 }
 
 export function dayLabel(ts: string, now = Date.now()) {
   if (!ts) return '更早'
-  const days = daysBetween(timeOf(ts), now)
+  const days = daysBetween(parseLocalTime(ts), now)
   if (days === 0) return '今天'
   if (days === 1) return '昨天'
-  return days > 1 && days <= 7 ? formatTime(timeOf(ts), '周W') : ts.slice(0, 10)
+  return days > 1 && days <= 7 ? formatTime(parseLocalTime(ts), '周W') : ts.slice(0, 10)
 }

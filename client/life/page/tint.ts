@@ -1,4 +1,5 @@
 import type { AppSettings } from '../../../contract/settings.ts'
+import { hexOf } from '../../kit/colours.ts'
 
 const PAPER = { token: '#F4EFE3', channels: [244, 239, 227] }
 const LEAST_OPACITY = 0.35
@@ -38,7 +39,7 @@ export function tintOf(background: string) {
     bg,
     ink: isDark ? '#F1EDE3' : '#1A201B',
     soft: isDark ? 'rgba(241, 237, 227, .10)' : 'rgba(26, 32, 27, .06)',
-    status: channels && `#${channels.map((one) => Math.round(one).toString(16).padStart(2, '0')).join('')}`,
+    status: channels && hexOf(channels),
   }
 }
 

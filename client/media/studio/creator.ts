@@ -1,12 +1,12 @@
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
+import { cachedProfile, changeCachedProfile } from '../../shell/stores/profileCache.ts'
 
-const PROFILE_CACHE = 'mi-rel-user-profile'
 const CONSENT_ITEM = 'voice_clone_upload'
 
 function creatorIdentity() {
-  const profiles = [deviceStorage.json(PROFILE_CACHE), recordOf(deviceStorage.json('zq_user_profile')).data]
+  const profiles = [cachedProfile(), recordOf(deviceStorage.json('zq_user_profile')).data]
   const names = profiles.map(recordOf).map(({ phone, nickname }) => idOf(phone) || textOf(nickname))
   return names.find(Boolean) ?? deviceStorage.text('mi_username') ?? ''
 }
@@ -16,14 +16,13 @@ export const creatorName = () => creatorIdentity() || '匿名'
 
 /** Completes the cached profile with the account's phone number. Never rejects. */
 export async function fetchProfilePhone() {
-  const cached = () => recordOf(deviceStorage.json(PROFILE_CACHE))
-  if (cached().phone) return
+  if (cachedProfile().phone) return
   try {
     const reply = recordOf(await (await fetch('/api/server/profile')).json())
     const profile = recordOf(reply.profile)
     const phone = idOf(profile.phone) || idOf(reply.phone)
     const nickname = textOf(profile.name) || textOf(profile.nickname) || creatorIdentity()
-    if (phone) deviceStorage.setJson(PROFILE_CACHE, { ...cached(), nickname, phone, saved_at: Date.now() })
+    if (phone) changeCachedProfile({ nickname, phone })
   } catch {
     // The nickname will do
   }

@@ -14,7 +14,7 @@ export interface Speaker {
   voice: VoiceChoice
 }
 
-export interface SpeechOptions {
+interface SpeechOptions {
   /** What the request carries beside text and voice. */
   fields?: Pick<TtsRequest, 'charge' | 'kind' | 'voice_session'>
   /** Without this, a speaker whose speech once came in a cloned voice bypasses the cache for good. */

@@ -12,7 +12,7 @@ export interface Reading<Message = unknown> {
   message?: Message
 }
 
-export interface SpeechSettings<Message> {
+interface SpeechSettings<Message> {
   /** Asked for every segment, so that a newly chosen voice takes effect at once. */
   speakerOf: (reading: Reading<Message>) => Speaker
   /** The segments of a text, cleaned for speech. */

@@ -2,6 +2,8 @@ import { computed, ref, type ShallowRef } from 'vue'
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { tokenUserId } from '../../shell/requests/loginTokens.ts'
+import { cachedProfile } from '../../shell/stores/profileCache.ts'
 import { isPhoneNumber, userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
 
 const cachedData = (key: string) => recordOf(deviceStorage.json(key)).data
@@ -12,10 +14,7 @@ function readCreatorUserId(): string {
     const known =
       idOf(recordOf(typeof profile === 'string' ? JSON.parse(profile) : profile).id) ||
       deviceStorage.text('plaza_creator_user_id')
-    if (known) return known
-    const payload = textOf(cachedData('zq_token')).split('.')[1] ?? ''
-    const base64 = payload.replaceAll('-', '+').replaceAll('_', '/')
-    return idOf(recordOf(JSON.parse(atob(base64.padEnd(Math.ceil(base64.length / 4) * 4, '=')))).user_id)
+    return known || tokenUserId(textOf(cachedData('zq_token')))
   } catch {
     return ''
   }
@@ -34,7 +33,7 @@ const filledUp = (known: Person, more: Person) => ({
 
 const cachedPerson = () =>
   filledUp(
-    personOf(deviceStorage.json('mi-rel-user-profile')),
+    personOf(cachedProfile()),
     personOf(cachedData('zq_user_profile') ?? deviceStorage.json('zq_user_profile')),
   )
 

@@ -7,7 +7,7 @@ import {
 } from '../../../contract/proactive.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 
-export interface NewTask {
+interface NewTask {
   time: string
   content: string
   reason: string

@@ -1,7 +1,8 @@
 // What the credits centre keeps on the device, so that it shows something before the service answers.
-import { type Fields, fieldsOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { type Fields, fieldsOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { HOUR_MS } from '../../kit/time.ts'
+import { cachedProfile } from '../../shell/stores/profileCache.ts'
 
 const KEPT_MS = 720 * HOUR_MS
 const NAME_KEY = 'zq_server_username'
@@ -27,4 +28,4 @@ export const keepBalance = (userName: string, reply: Fields) =>
 export const confirmedName = () => textOf(deviceStorage.stamped(NAME_KEY, KEPT_MS)?.data)
 export const keepConfirmedName = (name: string) => deviceStorage.setStamped(NAME_KEY, name)
 
-export const profilePhone = () => textOf(recordOf(deviceStorage.json('mi-rel-user-profile')).phone)
+export const profilePhone = () => textOf(cachedProfile().phone)

@@ -1,17 +1,17 @@
 import { computed, reactive, ref } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { deviceStorage } from '../../kit/storage.ts'
 import { MINUTE_MS } from '../../kit/time.ts'
+import { useBriefly } from '../../kit/useBriefly.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
+import { cachedProfile, changeCachedProfile } from '../../shell/stores/profileCache.ts'
 import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
 import { fetchLocalProfile, profileClient } from '../profileRecord.ts'
 import { pictureClient } from '../userPictures.ts'
 import { gapsFilledBy, type TypedProfile, typedAge, typedProfileOf } from './profileFields.ts'
 
 const CACHE = 'user_profile'
-const PLAIN_CACHE = 'mi-rel-user-profile'
 const CACHE_MS = 5 * MINUTE_MS
 const DEBOUNCE_MS = 900
 const AFTER_CROP_MS = 60
@@ -19,10 +19,9 @@ const STATUS_MS = 1500
 const AVATAR_MESSAGE_MS = 3000
 
 function cacheName(name: string) {
-  const record = recordOf(deviceStorage.json(PLAIN_CACHE))
-  const saved_at = Date.now()
-  deviceStorage.setJson(PLAIN_CACHE, { ...record, nickname: name, saved_at })
-  cachePut(CACHE, { nickname: name, name, phone: textOf(record.phone) || userStore.phone || '', saved_at })
+  changeCachedProfile({ nickname: name })
+  const phone = textOf(cachedProfile().phone) || userStore.phone || ''
+  cachePut(CACHE, { nickname: name, name, phone, saved_at: Date.now() })
 }
 
 /** The profile form, which saves itself shortly after each change. */
@@ -30,11 +29,10 @@ export function useProfileForm() {
   const form = reactive(typedProfileOf({}))
   const accountName = ref('')
   const avatarPicture = ref('')
-  const avatarMessage = ref('')
+  const [avatarMessage, showAvatarMessage] = useBriefly('', AVATAR_MESSAGE_MS)
   const status = ref('')
   const isSyncing = ref(false)
   const statusTimer = useTimeout()
-  const avatarTimer = useTimeout()
 
   /** What the user changed and the service hasn't stored yet; no load undoes it. */
   let unsaved: Partial<TypedProfile> = {}
@@ -125,10 +123,7 @@ export function useProfileForm() {
     croppedPicture = picture
     showAvatar(URL.createObjectURL(picture))
     edit({ avatar: '__img__' }, AFTER_CROP_MS)
-    avatarMessage.value = '✅ 头像已设置，正在自动保存…'
-    avatarTimer.start(AVATAR_MESSAGE_MS, () => {
-      avatarMessage.value = ''
-    })
+    showAvatarMessage('✅ 头像已设置，正在自动保存…')
   }
 
   return {

@@ -1,6 +1,6 @@
 // How the wallet's log is put into words.
 import type { StarWalletEntry } from '../../../contract/coins.ts'
-import { clockTime, daysBetween, formatTime } from '../../kit/time.ts'
+import { clockTime, daysBetween, formatTime, parseLocalTime } from '../../kit/time.ts'
 
 const labels = new Map(
   Object.entries({
@@ -40,7 +40,7 @@ export function readableNote(note: string, names: Iterable<[id: string, name: st
 }
 
 export function timeLabel(time: string, now = Date.now()): string {
-  const moment = new Date(time.replaceAll('-', '/'))
+  const moment = new Date(parseLocalTime(time))
   if (Number.isNaN(moment.getTime())) return time
   const daysAgo = daysBetween(moment, now)
   if (daysAgo === 0) return `今天 ${clockTime(moment)}`

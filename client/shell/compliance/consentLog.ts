@@ -1,6 +1,7 @@
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch } from '../requests/authFetch.ts'
+import { cachedProfile } from '../stores/profileCache.ts'
 import { userStore } from '../stores/userStore.ts'
 
 export interface ConsentText {
@@ -47,14 +48,14 @@ export const hasAgreed = (itemKey: string) =>
   readLog().some(({ item_key, choice }) => item_key === itemKey && choice === 'agree')
 
 export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord {
-  const profile = deviceStorage.json('mi-rel-user-profile') as { phone?: unknown } | null | undefined
+  const profile = cachedProfile()
   const record: ConsentRecord = {
     item_key: itemKey,
     item_version: VERSION,
     choice,
     signed_at: Date.now(),
     // A login clears the profile cache, so the session's own number stands in
-    user_id: (typeof profile?.phone === 'string' && profile.phone) || userStore.phone,
+    user_id: (typeof profile.phone === 'string' && profile.phone) || userStore.phone,
     device_id: deviceStorage.text('rerev_device_id') ?? '',
     extra: {},
   }

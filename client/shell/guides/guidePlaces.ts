@@ -1,3 +1,5 @@
+import { clamp } from '../../kit/numbers.ts'
+
 export interface Box {
   left: number
   top: number
@@ -21,10 +23,10 @@ export const ringAround = ({ left, top, width, height }: Box): Box => ({
 /** Below the element, else above it, else in the middle; in the middle too while the element isn't measured. */
 export function bubblePlace(target: Box | undefined, screen: { width: number; height: number }) {
   const width = Math.min(screen.width - 32, 320)
-  const middle = Math.min(Math.max(screen.height / 2 - BUBBLE_HEIGHT / 2, EDGE), screen.height - 210)
+  const middle = clamp(screen.height / 2 - BUBBLE_HEIGHT / 2, EDGE, screen.height - 210)
   if (!target) return { width, left: (screen.width - width) / 2, top: middle }
 
-  const left = Math.min(Math.max(target.left, EDGE), screen.width - width - EDGE)
+  const left = clamp(target.left, EDGE, screen.width - width - EDGE)
   const below = target.top + target.height + BUBBLE_GAP
   const above = target.top - BUBBLE_GAP
   if (below + BUBBLE_HEIGHT <= screen.height) return { width, left, top: below }

@@ -1,9 +1,9 @@
 import { onMounted, reactive, ref } from 'vue'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { deviceStorage } from '../../kit/storage.ts'
 import { failureText } from '../requests/replies.ts'
 import { checked } from '../requests/requestTable.ts'
 import { changeSettings } from '../settings.ts'
+import { cachedProfile, changeCachedProfile } from '../stores/profileCache.ts'
 import { userStore } from '../stores/userStore.ts'
 
 declare global {
@@ -11,8 +11,6 @@ declare global {
     __updateUserProfile?: (name: string, avatarUrl: string) => void
   }
 }
-
-const PROFILE_CACHE = 'mi-rel-user-profile'
 
 const profileClient = {
   readAccount: checked(
@@ -22,8 +20,6 @@ const profileClient = {
   saveLocal: checked(recordOf, (fields: object) => ['PUT', '/api/user/profile', fields]),
   saveAccount: checked(recordOf, (fields: object) => ['POST', '/api/server/profile', fields]),
 }
-
-const cachedProfile = () => recordOf(deviceStorage.json(PROFILE_CACHE))
 
 /** The form that a new user is offered once. Saved or skipped, it doesn't come again. */
 export function useProfileGuide(close: () => void) {
@@ -67,11 +63,7 @@ export function useProfileGuide(close: () => void) {
         .saveAccount({ nickname: name, gender, age })
         .catch((failure) => console.warn('资料未同步到账号', failure))
     }
-    deviceStorage.setJson(PROFILE_CACHE, {
-      ...cachedProfile(),
-      ...(name && { nickname: name }),
-      saved_at: Date.now(),
-    })
+    changeCachedProfile(name ? { nickname: name } : {})
     if (name) {
       userStore.username = name
       window.__updateUserProfile?.(name, `/api/user/avatar?t=${Date.now()}`)

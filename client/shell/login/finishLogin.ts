@@ -2,7 +2,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { forgetAccount } from '../app/accountWipe.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
 import { saveAuthToken } from '../requests/loginTokens.ts'
-import type { ProfileCache } from '../stores/userStore.ts'
+import { cachedProfile } from '../stores/profileCache.ts'
 import { askAccount } from './accountCalls.ts'
 import { isOtherAccount } from './otherAccount.ts'
 
@@ -41,7 +41,7 @@ export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
 }
 
 function cachedNickname(phone: string): string {
-  const cached = (deviceStorage.json('mi-rel-user-profile') ?? {}) as Partial<ProfileCache>
+  const cached = cachedProfile()
   return cached.phone === phone && typeof cached.nickname === 'string' ? cached.nickname : ''
 }
 

@@ -1,6 +1,7 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { isLoginPending } from '../app/storedLogin.ts'
 import { tokenUserId } from '../requests/loginTokens.ts'
+import { cachedProfile } from '../stores/profileCache.ts'
 
 /** A name is stored as a timestamped record, or as plain text by earlier versions. */
 function storedName(key: string): unknown {
@@ -10,7 +11,7 @@ function storedName(key: string): unknown {
 
 /** Everything the device calls its last user. */
 function knownNames(): unknown[] {
-  const profiles = [deviceStorage.json('mi-rel-user-profile'), deviceStorage.stamped('zq_user_profile')?.data]
+  const profiles = [cachedProfile(), deviceStorage.stamped('zq_user_profile')?.data]
   return [
     ...['zq_username', 'zq_server_username', 'mi-rel-username'].map(storedName),
     ...profiles.flatMap((profile) => {

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
+import { parseLocalTime } from '../../kit/time.ts'
 
 export interface SpentCard {
   name?: string
@@ -35,7 +36,7 @@ export function showChatcardAlert(card: SpentCard) {
     if (deviceStorage.text(key) !== undefined) return
     deviceStorage.setText(key, '1')
   }
-  const hasExpired = Date.parse((card.expire_at ?? '').replaceAll('-', '/')) <= Date.now()
+  const hasExpired = parseLocalTime(card.expire_at ?? '') <= Date.now()
   Object.assign(chatcardNotice, {
     show: true,
     title: `🎟️ ${name}${hasExpired ? '已到期' : '已用完'}`,

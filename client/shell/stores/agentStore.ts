@@ -16,7 +16,7 @@ export const isHiddenAgent = (id: unknown) => typeof id === 'string' && hiddenAg
 const legacyKey = 'wx_my_agents'
 
 /** What the service answers to a save or a delete; `status` is "ok" when it was done. */
-export interface AgentReply {
+interface AgentReply {
   status?: string
   error?: string
 }

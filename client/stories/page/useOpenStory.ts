@@ -1,6 +1,7 @@
 // Every way into a story and out of it.
 import { useRoute, useRouter } from 'vue-router'
 import type { StoryRecord } from '../../../contract/story.ts'
+import { pick } from '../../kit/chance.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -97,7 +98,7 @@ export function useOpenStory(
   }
 
   function randomStart() {
-    const preset = state.presets[Math.floor(Math.random() * state.presets.length)]
+    const preset = pick(state.presets)
     if (preset) void startPreset(preset.id)
     else showToast('剧本还没加载好', 'error')
   }

@@ -26,8 +26,6 @@ export function dragProgress(travel: number, span: number, layout: Layout): numb
   return reach > 0 ? clamp(Math.abs(travel) / reach, 0, 1) : 0
 }
 
-export const easeOutCubic = (t: number) => 1 - (1 - t) ** 3
-
 export function releaseVelocity(samples: TurnSample[], windowMs = 90): number {
   const newest = samples.at(-1)
   if (!newest) return 0

@@ -14,7 +14,7 @@ import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
 
 /** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
-export type TurnResult = 'done' | 'failed' | 'broken' | 'left'
+type TurnResult = 'done' | 'failed' | 'broken' | 'left'
 
 export function useTurnStream({ state, panels, joined, transcript, patchStory, scrollToEnd }: StoryCore) {
   const isTypewriterOn = ref(true)

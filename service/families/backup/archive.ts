@@ -9,6 +9,7 @@ import { textOf } from '../../../contract/fields.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
 import type { Service } from '../../service.ts'
 import { originOf, readParts } from '../../store/archive/parts.ts'
@@ -27,7 +28,7 @@ const NEWLINE = 0x0a
 const Head = v.object({
   format: v.literal(FORMAT),
   version: v.number(),
-  origin: v.pipe(v.string(), v.maxLength(64)),
+  origin: textUpTo(64),
   account: v.number(),
   parts: v.array(v.unknown()),
 })

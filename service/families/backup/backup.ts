@@ -5,6 +5,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { guessLimit } from '../../guards/limits.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { type BackupCloud, backupCloud } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
@@ -15,7 +16,7 @@ import { newRecoveryCode, recoveryKey } from './encryption.ts'
 import { hasKeyring, lockForRecovery, newBackupKey, unlock, writeKeyring } from './keyring.ts'
 import { oneAtATime } from './oneAtATime.ts'
 
-const Secret = v.optional(v.pipe(v.string(), v.maxLength(128)), '')
+const Secret = v.optional(textUpTo(128), '')
 const Save = v.object({ password: Secret, localstorage: v.optional(v.record(v.string(), v.string()), {}) })
 const Restore = v.object({ password: Secret, date: v.nullish(v.string()), key: v.nullish(v.string()) })
 const Change = v.object({ old: Secret, new: Secret })

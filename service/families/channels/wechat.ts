@@ -4,6 +4,7 @@ import type { WechatChannelState } from '../../../contract/channels.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { channels } from '../../store/chats/channels.ts'
 import { bindings, canSpeak, isSplitLocked, slugOf } from './bindings.ts'
@@ -11,7 +12,7 @@ import { outgoing } from './outgoing.ts'
 import { wechatLogins } from './wechatLogins.ts'
 
 const Role = v.object({ slug: v.string() })
-const Verification = v.object({ code: v.pipe(v.string(), v.maxLength(8)) })
+const Verification = v.object({ code: textUpTo(8) })
 const Unbinding = v.object({ keep_history: v.optional(v.boolean(), true) })
 const Pause = v.object({ paused: v.boolean() })
 const Settings = v.object({

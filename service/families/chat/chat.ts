@@ -6,6 +6,8 @@ import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo, trimmedUpTo } from '../../guards/schemas.ts'
+import { clamp } from '../../numbers.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { intros } from '../../store/characters/intros.ts'
@@ -28,7 +30,7 @@ const PAGE = 50
 const LARGEST_PAGE = 200
 const FOUND = 50
 
-const Text = v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE))
+const Text = textUpTo(LONGEST_MESSAGE)
 const Address = v.pipe(v.string(), v.maxLength(2000), v.regex(/^(https?:\/\/|\/(?!\/))/i))
 const Pictures = v.optional(v.pipe(v.array(Address), v.maxLength(30)), [])
 const Stamp = v.union([v.string(), v.number()])
@@ -36,10 +38,10 @@ const Stamp = v.union([v.string(), v.number()])
 const Send = v.object({
   message: v.optional(Text, ''),
   search: v.optional(v.boolean(), false),
-  client_msg_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
+  client_msg_id: v.optional(textUpTo(100)),
   images: Pictures,
   lib_images: Pictures,
-  sticker_id: v.optional(v.pipe(v.string(), v.maxLength(100))),
+  sticker_id: v.optional(textUpTo(100)),
   type: v.optional(v.literal('voice')),
   audio: v.optional(Address),
   duration: v.optional(v.pipe(v.number(), v.minValue(0))),
@@ -47,7 +49,7 @@ const Send = v.object({
   /** What is playing, when the message comes from the music player. */
   music_context: v.optional(Text),
 })
-const Search = v.object({ q: v.pipe(v.string(), v.trim(), v.maxLength(200)) })
+const Search = v.object({ q: trimmedUpTo(200) })
 const Edit = v.object({ content: v.pipe(Text, v.trim(), v.minLength(1)) })
 const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
 const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
@@ -86,7 +88,7 @@ export function chat(service: Service) {
   routes.get('/:slug/history', its, (c) => {
     const character = c.get('character')
     const { limit, before } = c.req.query()
-    const count = Math.min(Math.max(Math.floor(Number(limit)) || PAGE, 1), LARGEST_PAGE)
+    const count = clamp(Math.floor(Number(limit)) || PAGE, 1, LARGEST_PAGE)
     // The private chat keeps its own history and treats everything returned here as the agent's messages
     if (character.kind === 'agent') return c.json(history.pushed(character.id, count).map(messageOf))
     const rows = before

@@ -35,7 +35,7 @@ import { todayOf } from './today.ts'
 const LOOK_BACK = 300
 const KEPT_TURNS_MS = DAY_MS
 
-export interface UserTurn {
+interface UserTurn {
   id: string
   text: string
   search: boolean
@@ -46,7 +46,7 @@ export interface UserTurn {
   surcharge?: number
 }
 
-export interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' | 'fallback'> {
+interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' | 'fallback'> {
   /** The user's message stays in the conversation when the reply fails. */
   keepsMessage?: boolean
   /** Receives the reply piece by piece, unless another request has already started it. */

@@ -2,11 +2,12 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { initiative } from './initiative.ts'
 
-const Greeted = v.object({ slug: v.pipe(v.string(), v.maxLength(200)) })
+const Greeted = v.object({ slug: textUpTo(200) })
 
 /** What a character says when the user comes back after a quiet time. It stays in the conversation. */
 export function greeting(service: Service) {

@@ -16,7 +16,7 @@ const followUpAfter = 12 * MINUTE_MS
 const followUpSpread = 40 * MINUTE_MS
 const quietTime = 6 * HOUR_MS
 
-export interface FollowUp {
+interface FollowUp {
   fired: boolean
   ts?: string
   text?: string

@@ -4,6 +4,7 @@ import type { GiftShop } from '../../../contract/coins.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { birthdayGift, DELIVERY_MINUTES, dishes, gifts, shops } from '../../seeds/catalogue.ts'
 import type { Service } from '../../service.ts'
@@ -22,7 +23,7 @@ const GiftOrder = v.object({
   ...purchase,
   gift_id: v.string(),
   qty: v.optional(quantity(9), 1),
-  note: v.optional(v.pipe(v.string(), v.maxLength(40)), ''),
+  note: v.optional(textUpTo(40), ''),
 })
 const TakeoutOrder = v.object({
   ...purchase,

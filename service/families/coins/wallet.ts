@@ -4,6 +4,7 @@ import { isCoinAmount, starSendKinds } from '../../../contract/coins.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
@@ -16,10 +17,10 @@ const MOST_COINS = 10_000_000
 
 const Exchange = v.object({ amount_coin: v.number() })
 const Send = v.object({
-  agent_id: v.pipe(v.string(), v.maxLength(200)),
+  agent_id: textUpTo(200),
   kind: v.picklist(starSendKinds),
   amount_coin: v.number(),
-  note: v.optional(v.pipe(v.string(), v.maxLength(50)), ''),
+  note: v.optional(textUpTo(50), ''),
   count: v.optional(v.pipe(v.number(), v.integer(), v.minValue(1)), 1),
 })
 const Receipt = v.object({

@@ -1,9 +1,10 @@
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
+import { TextId, textUpTo } from '../../guards/schemas.ts'
 
-const Id = v.pipe(v.union([v.string(), v.number()]), v.transform(String), v.maxLength(200))
-const Text = v.optional(v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE)), '')
+const Id = v.pipe(TextId, v.maxLength(200))
+const Text = v.optional(textUpTo(LONGEST_MESSAGE), '')
 
 /** Only a member's id and talkativeness are read: persona and memory come from the stored agent. */
 const Members = v.pipe(

@@ -4,6 +4,7 @@ import type { GeneratedImage } from '../../../contract/skill.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'
@@ -15,7 +16,7 @@ import { noPicture, uploadedPicture } from './uploadedPicture.ts'
 
 const Description = v.object({
   slug: v.pipe(v.string(), v.minLength(1), v.maxLength(200)),
-  description: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(2000)), ''),
+  description: v.optional(trimmedUpTo(2000), ''),
 })
 
 /** A picture's file name is its id plus the extension of its type. */

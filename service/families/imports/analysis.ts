@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import type { AnalysisProgress, AnalysisResult } from '../../../contract/imports.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
+import { clamp } from '../../numbers.ts'
 import type { Service } from '../../service.ts'
 import { type Subject, sketch } from './sketch.ts'
 import { readTranscript, type Said, spread } from './transcript.ts'
@@ -71,7 +72,7 @@ interface AnalysisOptions {
 export function chatAnalyst(service: Service, account: number) {
   const models = engines(service)
   // A Chinese character is at most two tokens, and the answer needs room, too
-  const chunkSize = Math.max(1000, Math.min(LONGEST_CHUNK, Math.floor(models.contextLength(account) * 0.35)))
+  const chunkSize = clamp(Math.floor(models.contextLength(account) * 0.35), 1000, LONGEST_CHUNK)
   const notesInOneCall = Math.max(2, Math.floor(chunkSize / 1800))
   const chunksToRead = (text: string, most = MOST_CHUNKS) => spread(chunksOf(text, chunkSize), most)
   const mergesFor = (notes: number): number => {

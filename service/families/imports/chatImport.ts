@@ -10,6 +10,7 @@ import type {
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { RowId } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { chatArchives } from '../../store/chats/chatArchives.ts'
 import { bytesOf } from './breathe.ts'
@@ -31,9 +32,8 @@ const Commit = v.object({
   mode: v.picklist(['archive', 'character']),
   names: v.optional(v.record(v.string(), v.string()), {}),
 })
-const ArchiveId = v.pipe(v.union([v.string(), v.number()]), v.transform(Number), v.safeInteger())
-const Page = v.object({ id: ArchiveId, offset: wholeNumber(0, 0, 1e9), limit: wholeNumber(100, 1, 500) })
-const Named = v.object({ id: ArchiveId })
+const Page = v.object({ id: RowId, offset: wholeNumber(0, 0, 1e9), limit: wholeNumber(100, 1, 500) })
+const Named = v.object({ id: RowId })
 
 interface Job {
   account: number

@@ -7,6 +7,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { TextId } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'
@@ -25,14 +26,13 @@ import { readDraft, userPosts } from './userPosts.ts'
 
 type Env = { Variables: { account: number } }
 
-const Id = v.pipe(v.union([v.string(), v.number()]), v.transform(String))
-const OfCharacter = v.object({ agent_id: Id })
-const OfPost = v.object({ post_id: Id })
-const Pin = v.object({ post_id: Id, pinned: v.boolean() })
+const OfCharacter = v.object({ agent_id: TextId })
+const OfPost = v.object({ post_id: TextId })
+const Pin = v.object({ post_id: TextId, pinned: v.boolean() })
 const Comment = v.object({
-  post_id: Id,
+  post_id: TextId,
   content: v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(momentLimits.commentText)),
-  parent_id: v.nullish(Id),
+  parent_id: v.nullish(TextId),
 })
 const FeedQuery = v.object({
   agent_id: v.optional(v.string(), ''),

@@ -5,6 +5,7 @@ import { BUILT_IN, type Song } from '../../../contract/music.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedForm, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
 import type { Service } from '../../service.ts'
 import { files } from '../../store/files.ts'
@@ -16,7 +17,7 @@ const PURPOSE = 'music'
 const LARGEST_FILE = 20 * 1024 * 1024
 const LONGEST_TITLE = 200
 
-const Words = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(500)), '')
+const Words = v.optional(trimmedUpTo(500), '')
 const Id = v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,100}$/)), '')
 const List = v.object({ q: Words, platform: Words, region: Words, limit: wholeNumber(12, 1, 50) })
 const Play = v.object({ platform: Words, id: Id, mid: Id, title: Words })

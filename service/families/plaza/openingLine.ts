@@ -4,6 +4,7 @@ import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { rateLimit } from '../../guards/limits.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { pick, seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { HOUR_MS } from '../../time.ts'
@@ -13,7 +14,7 @@ import { LONGEST_GREETING } from './publishing.ts'
 const LINES_AN_HOUR = 60
 
 const Text = v.optional(v.string(), '')
-const Described = v.object({ name: v.pipe(v.string(), v.maxLength(200)), intro: Text, setting: Text })
+const Described = v.object({ name: textUpTo(200), intro: Text, setting: Text })
 
 const brief =
   '下面是一个虚构角色。以这个角色的口吻，对第一次见面的人说一句开场白，40 字以内。只输出这句话，不加引号和动作。'

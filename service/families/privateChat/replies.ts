@@ -6,6 +6,7 @@ import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -24,8 +25,8 @@ import { earlierLines } from './lines.ts'
 
 const PICTURE_SURCHARGE = 2
 
-const Text = v.pipe(v.string(), v.maxLength(LONGEST_MESSAGE))
-const Name = v.pipe(v.string(), v.maxLength(200))
+const Text = textUpTo(LONGEST_MESSAGE)
+const Name = textUpTo(200)
 export const Role = v.pipe(
   v.string(),
   v.transform((role): Line['role'] => (role === 'user' ? 'user' : 'assistant')),

@@ -2,12 +2,13 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { userWeather } from '../../store/accounts/userWeather.ts'
 import { localDay } from '../../store/localTime.ts'
 import type { PromptSection } from '../../writer/scene.ts'
 
-const Words = v.pipe(v.string(), v.maxLength(100))
+const Words = textUpTo(100)
 const Reading = v.optional(v.nullable(v.number()), null)
 const Weather = v.object({
   date: Words,

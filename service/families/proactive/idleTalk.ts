@@ -4,6 +4,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { TextId } from '../../guards/schemas.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
@@ -27,7 +28,7 @@ const instruction =
 const Check = v.object({
   agents: v.strictTuple([
     v.object({
-      id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)),
+      id: TextId,
       talkativeness: v.fallback(v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(1))), undefined),
     }),
   ]),

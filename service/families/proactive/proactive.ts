@@ -4,6 +4,7 @@ import type { ProactiveStatus, RecurringTask, ScheduledTask } from '../../../con
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { RowId, textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -23,14 +24,14 @@ const Settings = v.object({
 const Task = v.object({
   time: v.pipe(v.string(), v.regex(/^([01]\d|2[0-3]):[0-5]\d$/)),
   content: v.pipe(v.string(), v.minLength(1), v.maxLength(2000)),
-  reason: v.optional(v.pipe(v.string(), v.maxLength(200)), ''),
+  reason: v.optional(textUpTo(200), ''),
 })
 const WeeklyTask = v.object({
   ...Task.entries,
   days: v.pipe(v.array(v.picklist([0, 1, 2, 3, 4, 5, 6])), v.minLength(1), v.maxLength(7)),
 })
 const TaskId = v.object({
-  task_id: v.pipe(v.union([v.string(), v.number()]), v.transform(Number), v.safeInteger()),
+  task_id: RowId,
 })
 const Block = v.object({ blocked: v.boolean() })
 const wrongTask = { error: '请检查时间和内容（内容最多 2000 字）' }

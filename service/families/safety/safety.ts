@@ -3,13 +3,14 @@ import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { safetyRecords } from '../../store/chats/safety.ts'
 import { chatBans } from './chatBans.ts'
 
 const Report = v.object({
   content: v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(LONGEST_MESSAGE)),
-  reason: v.optional(v.pipe(v.string(), v.maxLength(200)), ''),
+  reason: v.optional(textUpTo(200), ''),
 })
 
 export function safety(service: Service) {

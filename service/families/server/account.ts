@@ -3,11 +3,12 @@ import * as v from 'valibot'
 import type { ServerProfile, StartupData } from '../../../contract/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { type FullProfile, profiles } from '../../store/accounts/profiles.ts'
 import { ProfileFields } from '../user/profile.ts'
 
-const Name = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(20)))
+const Name = v.optional(trimmedUpTo(20))
 const Changes = v.object({ ...ProfileFields, nickname: Name, name: Name })
 
 const accountProfile = (person: FullProfile): ServerProfile => ({

@@ -2,10 +2,11 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { consents } from '../../store/accounts/consents.ts'
 
-const Text = v.pipe(v.string(), v.maxLength(200))
+const Text = textUpTo(200)
 const Consent = v.object({
   item_key: v.pipe(Text, v.nonEmpty()),
   item_version: Text,

@@ -2,9 +2,10 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { Refusal } from '../../guards/refusal.ts'
 import { jsonLimits, readJson } from '../../guards/requestBody.ts'
+import { textUpTo, trimmedUpTo } from '../../guards/schemas.ts'
 
 /** What people type into the login page; the rules are the same there. */
-export const Text = v.optional(v.pipe(v.string(), v.trim(), v.maxLength(128)), '')
+export const Text = v.optional(trimmedUpTo(128), '')
 export const Phone = v.pipe(v.string(), v.trim(), v.regex(/^1[3-9]\d{9}$/, '手机号格式不正确'))
 export const Email = v.pipe(
   v.string(),
@@ -32,7 +33,7 @@ export const FirstPassword = v.pipe(
   v.regex(/^(?=.*[a-z])(?=.*\d)[a-z\d]{6,16}$/i, '密码需 6-16 位，且同时包含字母和数字'),
 )
 /** An existing password may be older than the rules. */
-export const TypedPassword = v.optional(v.pipe(v.string(), v.maxLength(64)), '')
+export const TypedPassword = v.optional(textUpTo(64), '')
 
 /** The posted entries; the refusal tells the first one that is wrong in that entry's own words. */
 export async function readEntries<Schema extends v.GenericSchema>(

@@ -6,7 +6,7 @@ import { momentPlans } from '../moments/plans.ts'
 import { proactivePlans } from '../proactive/plans.ts'
 
 /** A feature that charges by the day, as the list of paid services needs it. A key is a slug or a bare agent id. */
-export interface PaidService {
+interface PaidService {
   /** The characters for which it is charging now. */
   running: (account: number) => string[]
   /** Turns it off for one of them. Runs inside a transaction. */

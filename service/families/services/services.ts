@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import { dailyPrices, type PaidServiceItem, paidServiceKinds } from '../../../contract/paidServices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { TextId } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { serviceSweeps } from '../../store/accounts/serviceSweeps.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -10,7 +11,7 @@ import { localTime } from '../../store/localTime.ts'
 import { paidServices } from './paidServices.ts'
 
 const Stop = v.object({
-  agent_id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)),
+  agent_id: TextId,
   service: v.nullish(v.picklist(paidServiceKinds)),
 })
 const Sweep = v.object({ dry_run: v.optional(v.boolean(), true) })

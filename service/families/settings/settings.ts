@@ -7,12 +7,13 @@ import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { developerGate } from '../../guards/developer.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { storedKeyFor, withoutKeys, withStoredKeys } from './modelKeys.ts'
 import { testModel } from './testModel.ts'
 
-const Text = v.pipe(v.string(), v.maxLength(2000))
+const Text = textUpTo(2000)
 const model = { model_id: v.optional(Text), api_key: v.optional(Text), base_url: v.optional(Text) }
 
 /** Only the members that the service itself reads; all others travel through unchanged. */

@@ -1,21 +1,20 @@
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { SkillFields } from '../../store/characters/skills.ts'
 import { typedAge } from '../typedAge.ts'
 
-const text = (most: number) => v.pipe(v.string(), v.maxLength(most))
-
-const Voice = v.looseObject({ source: text(100), voice_id: text(500) })
+const Voice = v.looseObject({ source: textUpTo(100), voice_id: textUpTo(500) })
 
 const common = {
-  name: v.optional(text(100)),
-  gender: v.optional(text(20)),
+  name: v.optional(textUpTo(100)),
+  gender: v.optional(textUpTo(20)),
   /** Fictional characters can be older than any person. */
   age: v.optional(typedAge(100_000)),
   /** An address may be a picked picture as a data address. */
-  avatar: v.optional(v.nullable(text(28_000_000))),
-  profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(text(2000)) }))),
-  impression: v.optional(text(5000)),
+  avatar: v.optional(v.nullable(textUpTo(28_000_000))),
+  profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(textUpTo(2000)) }))),
+  impression: v.optional(textUpTo(5000)),
   image_sharing: v.optional(v.picklist(imageSharings)),
 }
 
@@ -29,18 +28,18 @@ export const NewSkill = v.object({
     v.maxLength(100),
     v.regex(/^(?!\.+$)[^/\\?#%\p{Cc}]+$/u),
   ),
-  initial_memory: v.optional(text(200_000), ''),
-  initial_persona: v.optional(text(200_000), ''),
+  initial_memory: v.optional(textUpTo(200_000), ''),
+  initial_persona: v.optional(textUpTo(200_000), ''),
 })
 
 export const SkillChanges = v.object({
   ...common,
   temperature: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(2))),
-  style_tags: v.optional(text(5000)),
-  boundaries: v.optional(text(5000)),
-  persona: v.optional(text(200_000)),
-  memory: v.optional(text(200_000)),
-  signature: v.optional(text(500)),
+  style_tags: v.optional(textUpTo(5000)),
+  boundaries: v.optional(textUpTo(5000)),
+  persona: v.optional(textUpTo(200_000)),
+  memory: v.optional(textUpTo(200_000)),
+  signature: v.optional(textUpTo(500)),
   voice: v.optional(v.nullable(Voice)),
 })
 

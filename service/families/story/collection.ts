@@ -4,11 +4,12 @@ import * as v from 'valibot'
 import { type StoryCollection, type Verdict, verdicts } from '../../../contract/story.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { mementos, stories } from '../../store/stories/stories.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 
-const words = (most: number) => v.optional(v.pipe(v.string(), v.maxLength(most)), '')
+const words = (most: number) => v.optional(textUpTo(most), '')
 const place = { story: words(100), ch: v.pipe(v.number(), v.safeInteger(), v.minValue(0)) }
 const NewMemento = v.object({
   ...place,

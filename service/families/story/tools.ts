@@ -5,6 +5,7 @@ import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../..
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { stories } from '../../store/stories/stories.ts'
@@ -21,11 +22,12 @@ const offers: Record<StoryProp, { price: number; desc: string }> = {
   ward: { price: 5, desc: '替你挡下一次受伤' },
 }
 
-const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
 const PropKey = v.picklist(propKeys)
 const CastEdit = v.object({
-  cast: v.array(v.object({ index: v.number(), name: words(24), avatar: v.optional(words(16), '') })),
-  player: v.optional(v.object({ name: words(24), avatar: v.optional(words(16), '') })),
+  cast: v.array(
+    v.object({ index: v.number(), name: trimmedUpTo(24), avatar: v.optional(trimmedUpTo(16), '') }),
+  ),
+  player: v.optional(v.object({ name: trimmedUpTo(24), avatar: v.optional(trimmedUpTo(16), '') })),
 })
 
 export function storyTools(service: Service) {

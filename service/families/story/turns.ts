@@ -11,6 +11,7 @@ import { sendDataLines } from '../../dataLines.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
@@ -29,17 +30,16 @@ const TURN_PRICE = 2
 /** How many entries of the transcript the model is shown. */
 const REMEMBERED = 40
 
-const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
 const flag = v.optional(v.boolean(), false)
-const Card = v.nullish(v.object({ name: words(24), text: v.pipe(words(300), v.nonEmpty()) }))
+const Card = v.nullish(v.object({ name: trimmedUpTo(24), text: v.pipe(trimmedUpTo(300), v.nonEmpty()) }))
 const TurnBody = v.object({
-  message: v.optional(words(2000), ''),
+  message: v.optional(trimmedUpTo(2000), ''),
   reuse_last_user: flag,
   director: flag,
   pitch_pick: flag,
   reveal: flag,
-  guide: v.optional(words(300)),
-  direct: v.optional(words(300)),
+  guide: v.optional(trimmedUpTo(300)),
+  direct: v.optional(trimmedUpTo(300)),
   whisper: Card,
   plant: Card,
 })

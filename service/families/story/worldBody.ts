@@ -1,7 +1,8 @@
 import * as v from 'valibot'
 import { fallRules } from '../../../contract/story.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 
-export const words = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)), '')
+export const words = (most: number) => v.optional(trimmedUpTo(most), '')
 export const tag = words(100)
 
 export const World = v.object({

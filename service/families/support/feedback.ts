@@ -10,6 +10,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { refusalBody } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { feedback as records } from '../../store/accounts/feedback.ts'
@@ -18,9 +19,9 @@ import { noPicture } from '../image/uploadedPicture.ts'
 
 const Submission = v.object({
   // More than the form allows, since a report puts lines of its own around the user's words
-  content: v.pipe(v.string(), v.trim(), v.maxLength(4000)),
+  content: trimmedUpTo(4000),
   type: v.picklist(feedbackTypes),
-  contact: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(120)), ''),
+  contact: v.optional(trimmedUpTo(120), ''),
   image: v.optional(v.string(), ''),
 })
 

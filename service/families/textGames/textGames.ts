@@ -12,6 +12,7 @@ import { engines } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo, trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork, type RequestBill } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
@@ -38,7 +39,7 @@ const RESUMABLE_MS = 7 * DAY_MS
 
 const games: Record<TextGameId, Game> = { turtle, twenty, story, adventure, lifesim }
 
-const id = v.pipe(v.string(), v.maxLength(200))
+const id = textUpTo(200)
 const gameId = v.picklist(textGames.map((game) => game.id))
 const option = v.optional(id)
 const Start = v.object({
@@ -50,7 +51,7 @@ const Start = v.object({
 const Action = v.object({
   session_id: id,
   action: v.optional(id, ''),
-  text: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(MAX_MOVE_LENGTH)), ''),
+  text: v.optional(trimmedUpTo(MAX_MOVE_LENGTH), ''),
   alloc: v.optional(v.record(v.picklist(lifeAttributes), v.pipe(v.number(), v.integer(), v.minValue(0)))),
   talent_ids: v.optional(v.array(id)),
 })

@@ -4,6 +4,7 @@ import { type ContextTierConfig, type TierId, tierCatalogue } from '../../../con
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { contextTiers } from '../../store/accounts/contextTiers.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -11,7 +12,7 @@ import { characters } from '../../store/characters/characters.ts'
 /** "None" comes as null or as an empty text. */
 const Choice = v.object({
   tier: v.nullable(v.picklist(['', ...(Object.keys(tierCatalogue) as TierId[])])),
-  slug: v.nullish(v.pipe(v.string(), v.maxLength(200))),
+  slug: v.nullish(textUpTo(200)),
 })
 
 export function contextTier({ store }: Service) {

@@ -4,6 +4,7 @@ import type { LocalUserProfile } from '../../../contract/account.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { profiles } from '../../store/accounts/profiles.ts'
 import { files } from '../../store/files.ts'
@@ -11,7 +12,7 @@ import { localTime } from '../../store/localTime.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { typedAge } from '../typedAge.ts'
 
-const Text = (most: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(most)))
+const Text = (most: number) => v.optional(trimmedUpTo(most))
 
 export const ProfileFields = {
   gender: Text(10),

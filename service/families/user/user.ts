@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { CreditsBalance } from '../../../contract/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
@@ -14,7 +15,7 @@ import { usageStats } from './stats.ts'
 const LedgerPage = v.object({ page: wholeNumber(1, 1, 1_000_000), limit: wholeNumber(100, 1, 500) })
 const Deduction = v.object({
   amount: v.pipe(v.number(), v.finite(), v.minValue(0.1)),
-  note: v.pipe(v.string(), v.maxLength(100)),
+  note: textUpTo(100),
 })
 
 /** /api/user/: the user of this phone. */

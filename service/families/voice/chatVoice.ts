@@ -8,6 +8,7 @@ import { sendDataLines } from '../../dataLines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal, refusalBody } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -30,7 +31,7 @@ const Speech = v.object({
 const Recording = v.object({ audio_b64: v.string() })
 const Mark = v.object({
   ts: v.union([v.string(), v.number()]),
-  audio: v.pipe(v.string(), v.maxLength(2000)),
+  audio: textUpTo(2000),
   duration: v.optional(v.pipe(v.number(), v.minValue(0)), 0),
   asr: optionalText(LONGEST_MESSAGE),
 })

@@ -1,9 +1,10 @@
 import * as v from 'valibot'
 import type { Sound } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { textUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
 
-export const optionalText = (most: number) => v.optional(v.pipe(v.string(), v.maxLength(most)))
+export const optionalText = (most: number) => v.optional(textUpTo(most))
 
 export const speechFields = {
   text: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(1000)),

@@ -16,7 +16,7 @@ interface Tally {
   openUntil: number
 }
 
-export interface Booking {
+interface Booking {
   price: number
   /** For speech that was refused or failed: the next sentence is billed in its place. */
   undo: () => void

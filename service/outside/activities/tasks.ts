@@ -6,6 +6,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { type ActivityOf, activities } from '../../store/activities/activities.ts'
@@ -17,7 +18,7 @@ import { type ActivityEnv, activityBooks } from './books.ts'
 
 const UPLOAD_LIFE_MS = 15 * 60_000
 
-const text = (longest: number) => v.optional(v.pipe(v.string(), v.trim(), v.maxLength(longest)), '')
+const text = (longest: number) => v.optional(trimmedUpTo(longest), '')
 const UploadRequest = v.object({ activity_id: v.string() })
 const Submission = v.object({
   text: text(500),

@@ -4,13 +4,14 @@ import { messengerAddress } from '../../../contract/channels.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { checkedForm } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { messengerChats } from '../../store/chats/messengerChats.ts'
 import { files } from '../../store/files.ts'
 import { chatPage, endedPage, loginPage, pageHeaders } from './pages.ts'
 import { messengerStandIn } from './standIn.ts'
 
-const Message = v.object({ text: v.pipe(v.string(), v.trim(), v.maxLength(LONGEST_MESSAGE)) })
+const Message = v.object({ text: trimmedUpTo(LONGEST_MESSAGE) })
 
 const secretOf = (c: Context) => c.req.param('secret') ?? ''
 const pageOf = (c: Context) => `${messengerAddress}/${encodeURIComponent(secretOf(c))}`

@@ -8,7 +8,7 @@ const pause = MINUTE_MS
 const mostADay = 10
 const mostWrongTries = 5
 
-export type CodeState = 'fresh' | 'checked' | 'spent'
+type CodeState = 'fresh' | 'checked' | 'spent'
 
 interface Row {
   id: number

@@ -7,7 +7,7 @@ import type {
 } from '../../../contract/activities.ts'
 import type { Store } from '../store.ts'
 
-export interface ClawSettings {
+interface ClawSettings {
   mode: 'target' | 'auto'
   /** Credits for one coin. */
   cost: number

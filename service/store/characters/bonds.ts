@@ -1,7 +1,7 @@
 import type { Store } from '../store.ts'
 import { characterRows } from './characterRows.ts'
 
-export interface Bond {
+interface Bond {
   affinity: number
   highest: number
 }

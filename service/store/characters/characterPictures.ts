@@ -4,7 +4,7 @@ import { files } from '../files.ts'
 import type { Store } from '../store.ts'
 import { characterRows } from './characterRows.ts'
 
-export type PictureUse = 'avatar' | 'portrait' | 'uploaded' | 'generated'
+type PictureUse = 'avatar' | 'portrait' | 'uploaded' | 'generated'
 
 /** Pictures of characters, each named by its key. A character has one avatar and one portrait at most. */
 export function characterPictures(store: Store) {

@@ -18,7 +18,7 @@ export interface CharacterRow {
 
 const changeable = ['memory', 'auto_read', 'read_until', 'extracted_until'] as const
 
-export type CharacterFields = Partial<Pick<CharacterRow, (typeof changeable)[number]>>
+type CharacterFields = Partial<Pick<CharacterRow, (typeof changeable)[number]>>
 
 /** Some screens and settings name an agent as "agent_" + its id. */
 export const withoutAgentPrefix = (key: string) => key.replace(/^agent_/, '')

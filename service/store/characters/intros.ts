@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface IntroResult {
+interface IntroResult {
   score: number
   skipped: boolean
 }

@@ -42,7 +42,7 @@ export interface StoredRole extends Required<NewRole> {
   id: number
 }
 
-export interface RoleQuery {
+interface RoleQuery {
   order: 'hot' | 'new'
   search: string
   author?: string

@@ -3,7 +3,7 @@ import type { Store } from '../store.ts'
 
 export const ARCHIVE_PAGE = 100
 
-export interface StoredArchive {
+interface StoredArchive {
   id: number
   digest: string
   title: string

@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface AccountSwitches {
+interface AccountSwitches {
   isEnabled: boolean
   isSilentAtNight: boolean
 }

@@ -31,7 +31,7 @@ export interface FullPost extends PostRow {
   isPicturePending: boolean
 }
 
-export interface NewPost {
+interface NewPost {
   character: number | null
   content: string
   topic?: string
@@ -42,7 +42,7 @@ export interface NewPost {
 /** For each character whose older posts are withheld, the time from which they are shown. */
 export type CutOffs = Map<number, number>
 
-export type AudienceRole = 'blocked' | 'mentioned'
+type AudienceRole = 'blocked' | 'mentioned'
 
 export function momentPosts({ db }: Store) {
   const order = 'order by is_pinned desc, created_at desc, id desc'

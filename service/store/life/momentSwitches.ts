@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface MomentSwitch {
+interface MomentSwitch {
   is_enabled: number
   is_free: number
   paused_by: '' | 'user' | 'credits'

@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface Checkin {
+interface Checkin {
   /** The local date, as "2026-03-07". */
   day: string
   /** The length of the streak with this day. */

@@ -1,4 +1,4 @@
-import { seededRandom } from '../../random.ts'
+import { pickIfAny, seededRandom } from '../../random.ts'
 import type { Scene } from '../scene.ts'
 import { isHeavy } from './feeling.ts'
 import type { Feeling } from './phrases/kinds.ts'
@@ -44,7 +44,7 @@ export function phrasebook({ lines, userName, random }: Scene, manner: Manner) {
     .some(({ role, content }) => role === 'user' && /别(再|老|一直)?问|[老总]是?(在)?问|查户口/.test(content))
   const mayAsk = !hasBeenToldOff && said.slice(-LOOK_BACK).filter(asksSomething).length < MOST_QUESTIONS
 
-  const pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(random() * from.length)]
+  const pick = <T>(from: readonly T[]) => pickIfAny(from, random)
 
   /** The least recently used line; among unused ones it favours those that echo the user's words. */
   function freshest(from: readonly string[]): string | undefined {

@@ -1,9 +1,9 @@
 // The phase "seq": the claw opens, dives, closes and comes up again.
 
-import { clamp, easeInOut } from '../../../kit/numbers.ts'
+import { clamp, easeInOut, easeOutCubic } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import { centreY, pickUnderClaw } from './pile.ts'
-import { DURATIONS, easeOut, HOLD_OFFSET, REST_Y } from './stage.ts'
+import { DURATIONS, HOLD_OFFSET, REST_Y } from './stage.ts'
 
 const LIFT = 8
 const WIDE_OPEN = -0.55
@@ -46,8 +46,8 @@ export function dive(game: ClawState, dt: number) {
 
   switch (stage) {
     case 'antic':
-      sim.y = REST_Y - LIFT * easeOut(k)
-      sim.close = WIDE_OPEN * easeOut(k)
+      sim.y = REST_Y - LIFT * easeOutCubic(k)
+      sim.close = WIDE_OPEN * easeOutCubic(k)
       if (!isOver) return
       sim.depthY = depthOf(game)
       return game.enter('down')
@@ -61,7 +61,7 @@ export function dive(game: ClawState, dt: number) {
       if (isOver) game.enter('close')
       return
     case 'close':
-      sim.close = WIDE_OPEN + (1 - WIDE_OPEN) * easeOut(k)
+      sim.close = WIDE_OPEN + (1 - WIDE_OPEN) * easeOutCubic(k)
       if (!isOver) return
       grab(game)
       return game.enter('dwell2')

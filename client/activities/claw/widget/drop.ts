@@ -1,9 +1,9 @@
 // The phases after the drop press: the toy falls, and the tray takes or refuses it.
 
-import { clamp } from '../../../kit/numbers.ts'
+import { clamp, easeOutCubic } from '../../../kit/numbers.ts'
 import type { ClawState } from './ClawState.ts'
 import type { PileEntry } from './pile.ts'
-import { approach, CENTRE_X, DURATIONS, easeOut, TRAY_Y } from './stage.ts'
+import { approach, CENTRE_X, DURATIONS, TRAY_Y } from './stage.ts'
 
 const LET_GO_AFTER = 0.12
 const GRAVITY = 1150
@@ -60,7 +60,7 @@ function hitTray(game: ClawState, { toy }: PileEntry) {
 
 export function drop(game: ClawState, dt: number) {
   const { sim } = game
-  sim.close = 1 - easeOut(clamp(sim.st / DURATIONS.open))
+  sim.close = 1 - easeOutCubic(clamp(sim.st / DURATIONS.open))
   if (!sim.released && sim.st > LET_GO_AFTER) letGo(game)
   const toy = game.carriedToy
   if (!sim.released || !toy) return
@@ -86,7 +86,7 @@ export function celebrate(game: ClawState) {
 export function refuse(game: ClawState, dt: number) {
   const { sim } = game
   const k = clamp(sim.st / DURATIONS.refusal)
-  sim.swallow = easeOut(k)
+  sim.swallow = easeOutCubic(k)
   sim.carry.y -= 46 * dt
   if (k < 1) return
 

@@ -25,8 +25,6 @@ export const DURATIONS = {
   refusal: 0.46,
 }
 
-export const easeOut = (t: number) => 1 - (1 - t) ** 3
-
 /** One frame of moving towards `goal`, the same at any frame rate. */
 export const approach = (value: number, goal: number, rate: number, dt: number) =>
   value + (goal - value) * (1 - Math.exp(-rate * dt))

@@ -1,3 +1,5 @@
+import { brightnessOf, channelsOf, hexOf } from '../../../kit/colours.ts'
+
 type Gradient = readonly [from: string, to: string]
 
 export interface CellColours {
@@ -18,17 +20,11 @@ const palette: Gradient[] = [
 ]
 
 const isUsable = (colour = '') => /^#[\da-f]{6}$/i.test(colour)
-const channelsOf = (colour: string) => [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
 
-function movedToward(target: number, colour: string, share: number) {
-  const channels = channelsOf(colour).map((channel) => Math.round(channel + (target - channel) * share))
-  return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
-}
+const movedToward = (target: number, colour: string, share: number) =>
+  hexOf((channelsOf(colour) ?? []).map((channel) => channel + (target - channel) * share))
 
-function isLight(colour: string) {
-  const [red = 0, green = 0, blue = 0] = channelsOf(colour)
-  return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6
-}
+const isLight = (colour: string) => (brightnessOf(colour) ?? 0) > 0.6
 
 const shadesOf = (base: string, lighter: number, darker: number): CellColours => ({
   gradient: [movedToward(255, base, lighter), movedToward(0, base, darker)],

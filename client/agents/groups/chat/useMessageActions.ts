@@ -2,7 +2,7 @@ import { nextTick, shallowRef, watch } from 'vue'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
 import type { Action } from '../../../kit/ui/actions.ts'
-import { useTimeout } from '../../../kit/useTimeout.ts'
+import { useBriefly } from '../../../kit/useBriefly.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
 import { showPageNotice } from '../../pageNotice.ts'
 import { groupClient } from '../groupClient.ts'
@@ -36,8 +36,7 @@ export function useMessageActions(page: GroupPage) {
   const edited = shallowRef<GroupMessage>()
   /** The member's message under which the replay button shows. */
   const selected = shallowRef<GroupMessage>()
-  const highlighted = shallowRef<GroupMessage>()
-  const highlighting = useTimeout()
+  const [highlighted, highlight] = useBriefly<GroupMessage | undefined>(undefined, HIGHLIGHT_MS)
 
   watch(currentGroup, () => {
     menu.value = edited.value = selected.value = undefined
@@ -112,11 +111,8 @@ export function useMessageActions(page: GroupPage) {
   }
 
   function jumpToQuotedMessage(index: number) {
-    highlighted.value = currentGroup.value?.messages[index]
+    highlight(currentGroup.value?.messages[index])
     void page.view.glideToIndex(index)
-    highlighting.start(HIGHLIGHT_MS, () => {
-      highlighted.value = undefined
-    })
   }
 
   return { menu, edited, selected, highlighted, openMenu, confirmEdit, toggleSelection, jumpToQuotedMessage }

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/coins.ts'
 import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
 import { newKey } from '../../../kit/ids.ts'
+import { clamp } from '../../../kit/numbers.ts'
 import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import type { StarSent } from './starCard.ts'
@@ -36,7 +37,7 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   let unanswered: { form: string; key: string } | undefined
 
   function stepCount(by: 1 | -1) {
-    count.value = String(Math.min(MOST_STEPPED_COUNT, Math.max(1, (integerOf(count.value) || 1) + by)))
+    count.value = String(clamp((integerOf(count.value) || 1) + by, 1, MOST_STEPPED_COUNT))
   }
 
   /** Answers the text of a refusal. */

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Gift, GiftShop } from '../../../../contract/coins.ts'
 import { textOf } from '../../../../contract/fields.ts'
+import { clamp } from '../../../kit/numbers.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { type GiftSent, giftSent } from './giftCard.ts'
 import type { ShopPanel } from './useShopPanel.ts'
@@ -43,7 +44,7 @@ export function useGiftChoice(panel: ShopPanel, onSent: (sent: GiftSent) => void
   }
 
   function step(by: number) {
-    quantity.value = Math.min(MOST_PIECES, Math.max(1, quantity.value + by))
+    quantity.value = clamp(quantity.value + by, 1, MOST_PIECES)
   }
 
   async function send() {

@@ -1,3 +1,4 @@
+import { idOf } from '../../../../contract/fields.ts'
 import { requestJson } from '../../../shell/requests/authFetch.ts'
 import type { Song } from '../../../shell/stores/musicSession.ts'
 
@@ -65,19 +66,16 @@ export function pickBestSong(songs: PlayableSong[], title: string, artist: strin
   return best
 }
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-
 /** A found song keeps whatever else the catalogue says about it. */
 function songOf(found: unknown): PlayableSong {
   const song = { ...(found as Record<string, unknown> | null) }
   return {
     ...song,
-    id: textOf(song.id),
-    platform: textOf(song.platform),
-    title: textOf(song.title),
-    artist: textOf(song.artist),
-    cover: textOf(song.cover),
+    id: idOf(song.id),
+    platform: idOf(song.platform),
+    title: idOf(song.title),
+    artist: idOf(song.artist),
+    cover: idOf(song.cover),
     duration: Number(song.duration) || 0,
   }
 }

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { useTimeout } from '../../../kit/useTimeout.ts'
+import { useBriefly } from '../../../kit/useBriefly.ts'
 import { FIRST_GRID_PAGE } from '../../launcher/layout/grid.ts'
 import { type FunWidget, WIDS } from '../funWidgets.ts'
 import { host } from './bridge.ts'
@@ -8,15 +8,7 @@ import { host } from './bridge.ts'
 export function useCatalogue() {
   const opened = shallowRef<FunWidget>()
   const added = ref(2)
-  const tip = ref('')
-  const tipTimer = useTimeout()
-
-  function showTip(text: string) {
-    tip.value = text
-    tipTimer.start(2400, () => {
-      tip.value = ''
-    })
-  }
+  const [tip, showTip] = useBriefly('', 2400)
 
   function openD(widget: FunWidget) {
     opened.value = widget

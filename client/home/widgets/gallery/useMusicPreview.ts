@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { textOf } from '../../../../contract/fields.ts'
-import { useTimeout } from '../../../kit/useTimeout.ts'
+import { useBriefly } from '../../../kit/useBriefly.ts'
 import {
   getSharedAudioTrack,
   pauseSharedAudio,
@@ -48,19 +48,15 @@ export function useMusicPreview() {
   const songs = shallowRef(samples)
   const position = ref(0)
   const isPlaying = ref(false)
-  const message = ref('')
+  const [message, tell] = useBriefly('', 2000)
   const phoneSong = shallowRef(livePhoneSong())
-  const messageTimer = useTimeout()
   const song = computed(() =>
     phoneSong.value ? phoneTrack(phoneSong.value.name) : songs.value[position.value],
   )
 
   function tellUnplayable() {
     isPlaying.value = false
-    message.value = '这首歌需会员或已下架，换一首试试'
-    messageTimer.start(2000, () => {
-      message.value = ''
-    })
+    tell('这首歌需会员或已下架，换一首试试')
   }
   function toggle() {
     if (isPlaying.value) pauseSharedAudio()
@@ -74,8 +70,7 @@ export function useMusicPreview() {
     position.value = (position.value + by + songs.value.length) % songs.value.length
     toggle()
   }
-  function takeFile(file?: File) {
-    if (!file) return
+  function takeFile(file: File) {
     if (phoneSong.value) URL.revokeObjectURL(phoneSong.value.address)
     phoneSong.value = { name: file.name.replace(/\.[^.]*$/, ''), address: URL.createObjectURL(file) }
     isPlaying.value = false

@@ -13,7 +13,7 @@ import { momentsClient } from '../momentsClient.ts'
 const LARGEST_UPLOAD = 19_000_000
 const SCALED_SIDE = 2048
 
-export interface Audience {
+interface Audience {
   visibility: MomentVisibility
   blocked: string[]
   mentioned: string[]

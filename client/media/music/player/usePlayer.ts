@@ -2,7 +2,7 @@ import { computed, type InjectionKey, onScopeDispose, provide, ref, shallowRef }
 import { useRouter } from 'vue-router'
 import type { Song } from '../../../../contract/music.ts'
 import { injected } from '../../../kit/injected.ts'
-import { useTimeout } from '../../../kit/useTimeout.ts'
+import { useBriefly } from '../../../kit/useBriefly.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { readFavouriteSongs, toggleFavourite } from '../favouriteSongs.ts'
 import { musicHistory } from '../musicHistory.ts'
@@ -34,8 +34,7 @@ function createPlayer() {
   const repeat = ref<RepeatMode>('off')
   const favourites = shallowRef(readFavouriteSongs())
   const sheet = ref<SheetName>()
-  const toast = ref('')
-  const toastTimer = useTimeout()
+  const [toast, tell] = useBriefly('', TOAST_MS)
   const { reaction, startReaction } = useReaction()
   const played = new Set<string>()
   let seconds = 0
@@ -57,13 +56,6 @@ function createPlayer() {
     ended: () => playNext(true),
     failed: () => tell('这首音频暂时不可用，换一首试试'),
   })
-
-  function tell(text: string) {
-    toast.value = text
-    toastTimer.start(TOAST_MS, () => {
-      toast.value = ''
-    })
-  }
 
   function start(next: Song) {
     played.add(songKey(next))

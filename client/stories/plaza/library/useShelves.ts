@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { useTimeout } from '../../../kit/useTimeout.ts'
+import { useBriefly } from '../../../kit/useBriefly.ts'
 import { plazaClient } from '../plazaClient.ts'
 import type { ShelfBook, ShelfKind } from '../shelfBook.ts'
 import { fillShelves, type Shelves } from './shelves.ts'
@@ -10,8 +10,7 @@ export function useShelves() {
   const books = shallowRef<Shelves>({ original: [], fanfic: [], god: [], ensemble: [] })
   const isLoading = ref(true)
   const loadError = ref('')
-  const justSavedId = ref('')
-  const savedMark = useTimeout()
+  const [justSavedId, markSaved] = useBriefly('', JUST_SAVED_MS)
 
   async function loadShelves() {
     isLoading.value = true
@@ -34,10 +33,7 @@ export function useShelves() {
 
   function putFirst(kind: ShelfKind, book: ShelfBook) {
     books.value = { ...books.value, [kind]: [book, ...books.value[kind]] }
-    justSavedId.value = book.id
-    savedMark.start(JUST_SAVED_MS, () => {
-      justSavedId.value = ''
-    })
+    markSaved(book.id)
   }
 
   return { books, isLoading, loadError, justSavedId, loadShelves, putFirst }

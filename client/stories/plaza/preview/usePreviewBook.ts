@@ -30,7 +30,7 @@ export interface PreviewHost {
 }
 
 /** The drawn book, while there is one. */
-export interface PreviewView {
+interface PreviewView {
   jumpTo(position: number): void
   setTurnDuration(ms: number): void
   measure(): { open?: Box; flat?: Box }

@@ -1,5 +1,7 @@
 // `JSON.parse` would hold the thread for the whole of a large export. Here it gets small values only, and the large
 // lists and records around them are walked step by step.
+
+import { closingQuoteOf } from '../../../text.ts'
 import { breathe } from '../breathe.ts'
 import { cutShort, unreadable } from './conversation.ts'
 
@@ -9,12 +11,9 @@ const MOST_STEPS = 2_000_000
 
 /** The place after the string that opens at `start`. */
 function endOfString(text: string, start: number) {
-  for (let at = text.indexOf('"', start + 1); at >= 0; at = text.indexOf('"', at + 1)) {
-    let backslashes = 0
-    while (text[at - 1 - backslashes] === '\\') backslashes++
-    if (backslashes % 2 === 0) return at + 1
-  }
-  throw cutShort()
+  const end = closingQuoteOf(text, start)
+  if (end === undefined) throw cutShort()
+  return end + 1
 }
 
 /** The place after the value that begins at `start`; undefined for a list or record that is not small. */
