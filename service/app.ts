@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
+import { routePath } from 'hono/route'
 import { messengerAddress } from '../contract/channels.ts'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
@@ -11,6 +12,7 @@ import { answerChannels } from './families/channels/incoming.ts'
 import { qq } from './families/channels/qq.ts'
 import { wechat } from './families/channels/wechat.ts'
 import { chat } from './families/chat/chat.ts'
+import { refundLostTurns } from './families/chat/conversations.ts'
 import { greeting } from './families/chat/greeting.ts'
 import { coinShops } from './families/coins/shops.ts'
 import { starWallet } from './families/coins/wallet.ts'
@@ -76,6 +78,7 @@ import { diagnostics as records } from './store/diagnostics.ts'
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
   refundAbandonedWork(service)
+  refundLostTurns(service)
   cleanUpAfterKill(service)
   answerChannels(service)
   stockGameShelf(service)
@@ -158,9 +161,10 @@ export function createApp(service: Service) {
     if (failure instanceof HTTPException) return c.json(refusalBody(failure.message), failure.status)
     if (failure instanceof ModelFailure) return c.json(refusalBody(failure.message), 502)
     console.error(failure)
+    // The route's pattern, since a path can hold a secret and every account sees the failures that belong to none
     service.store
       .use(records)
-      .noteFailure(c.get('account'), `${c.req.method} ${c.req.path}`, failure, service.now())
+      .noteFailure(c.get('account'), `${c.req.method} ${routePath(c)}`, failure, service.now())
     return c.json(refusalBody('服务出错了，请稍后再试'), 500)
   })
   return app

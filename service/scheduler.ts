@@ -62,6 +62,18 @@ export function scheduler(service: Service) {
     /** The job runs at the first tick and then every `everyMs`. A second job of the same name replaces the first. */
     every: (name: string, everyMs: number, run: Job['run']) => void jobs.set(name, { everyMs, run }),
     tick,
+    /** For the failure of one item, after which its job goes on with the others. */
+    report,
+    /** Works through a job's items. One that throws is reported, and the other accounts still get their turn. */
+    forEach<Item>(name: string, items: Item[], work: (item: Item) => void) {
+      for (const item of items) {
+        try {
+          work(item)
+        } catch (failure) {
+          report(name, failure)
+        }
+      }
+    },
     /** Ticks until the returned function is called, which also aborts the signal of the running jobs. */
     start() {
       const stopping = new AbortController()

@@ -33,6 +33,8 @@ interface Chunk {
   error?: unknown
 }
 
+/** Far more than any feature asks for: a model that gets here is stuck in a loop. */
+const LONGEST_ANSWER = 40_000
 const CUT_OFF = '模型的回答中断了，请重试'
 const count = (value: unknown) => (Number.isSafeInteger(value) ? (value as number) : 0)
 
@@ -131,7 +133,12 @@ export async function* complete(call: ModelCall, request: Completion): AsyncGene
       { ...body, stream_options: { include_usage: true } },
       body,
     )
-    yield* withoutReasoning(piecesOf(call, response))
+    let length = 0
+    for await (const piece of withoutReasoning(piecesOf(call, response))) {
+      length += piece.length
+      if (length > LONGEST_ANSWER) throw new ModelFailure('模型的回答太大了')
+      yield piece
+    }
   } catch (cause) {
     throw call.failed(cause)
   } finally {

@@ -1,5 +1,6 @@
+import { Hash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
 import type { AuthEnv } from './authentication.ts'
 import { answerRepeats } from './repeats.ts'
@@ -118,4 +119,14 @@ test("half a body on an open connection doesn't hold up the repeat", async () =>
   cut()
   expect(await first).toMatch(/^400/)
   expect(state.count).toBe(1)
+})
+
+test('a body made of nothing but boundaries is not taken apart at each of them', async () => {
+  const { ask } = testService()
+  const update = vi.spyOn(Hash.prototype, 'update')
+  onTestFinished(() => update.mockRestore())
+  const boundary = 'x'.repeat(16)
+  const headers = { 'idempotency-key': 'a', 'content-type': `multipart/form-data; boundary=${boundary}` }
+  await ask('/api/server/login', { method: 'POST', headers, body: `-${boundary}`.repeat(10_000) })
+  expect(update.mock.calls.length).toBeLessThan(1000)
 })

@@ -6,7 +6,7 @@ import type { Service } from '../service.ts'
 import { idempotentResponses, type StoredResponse } from '../store/idempotentResponses.ts'
 import type { AuthEnv } from './authentication.ts'
 import { refusalBody } from './refusal.ts'
-import { inPieces, readBytes } from './requestBody.ts'
+import { inPieces, mostFormParts, readBytes } from './requestBody.ts'
 
 const TOKEN_KEPT_MS = 5 * 60_000
 
@@ -51,7 +51,10 @@ async function addBody(hash: Hash, body: Buffer<ArrayBuffer>, contentType = '') 
   const boundary = /boundary="?([^";]{16,70})/.exec(contentType)?.[1]
   let from = 0
   if (boundary) {
-    for (let at = body.indexOf(boundary); at >= 0; at = body.indexOf(boundary, from)) {
+    // With more parts the form is refused anyway, and a body made of boundaries would hold the thread
+    for (let found = 0; found <= mostFormParts; found++) {
+      const at = body.indexOf(boundary, from)
+      if (at < 0) break
       await add(from, at)
       from = at + boundary.length
     }

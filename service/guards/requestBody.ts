@@ -106,7 +106,7 @@ export async function readBytes({ req }: Context): Promise<Buffer<ArrayBuffer> |
 }
 
 /** Each part costs time, whatever its size. */
-const mostFormParts = 200
+export const mostFormParts = 200
 const longestPartHead = 8 * 1024
 
 /** The parts between the boundaries, not copied; undefined when the closing boundary is missing. */

@@ -6,6 +6,7 @@ import { cardBag } from '../../money/cardBag.ts'
 import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
+import { scheduler } from '../../scheduler.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
 import { usage } from '../../store/accounts/usage.ts'
@@ -15,7 +16,7 @@ import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../.
 import { stampOf } from '../../store/chats/stamps.ts'
 import { type Turn, turns } from '../../store/chats/turns.ts'
 import type { Store } from '../../store/store.ts'
-import { DAY_MS } from '../../time.ts'
+import { DAY_MS, MINUTE_MS } from '../../time.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { countPictures } from '../../writer/markup.ts'
@@ -28,12 +29,15 @@ import { describePictures } from '../image/describePictures.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { books } from '../memories/books.ts'
 import { promptSections } from '../promptSections.ts'
+import { isForbidden } from '../safety/forbidden.ts'
 import { isOwnSticker } from '../stickers/ownStickers.ts'
 import { todayOf } from './today.ts'
 
 /** How many messages the built-in writer looks back, so that it doesn't repeat itself. */
 const LOOK_BACK = 300
 const KEPT_TURNS_MS = DAY_MS
+/** Longer than any reply takes, also in a second service on the same store. */
+const LOST_AFTER_MS = 10 * MINUTE_MS
 
 interface UserTurn {
   id: string
@@ -82,6 +86,10 @@ function lineOf(row: StoredMessage): Line {
   }
 }
 
+/** It stays in the lists that clients keep, but never reaches a model. Somebody in distress is always heard. */
+const earnedBan = ({ role, content }: Line) =>
+  role === 'user' && isForbidden(content) && !interventionFor(content)
+
 const isCallTurn = ({ client_msg_id }: Turn) => client_msg_id.startsWith(CALL_TURN_PREFIX)
 
 export function conversations(service: Service) {
@@ -98,7 +106,8 @@ export function conversations(service: Service) {
   const writer = replyWriter(service)
   const life = lifeKeeper(service)
 
-  function sceneOf(character: StoredCharacter, lines: Line[], found?: Line[]): Scene {
+  function sceneOf(character: StoredCharacter, said: Line[], found?: Line[]): Scene {
+    const lines = said.filter((line) => !earnedBan(line))
     const moment = now()
     const told = books(service).factsFor(character)
     const living = life.open(character.account, character.key)
@@ -219,7 +228,7 @@ export function conversations(service: Service) {
       for await (const piece of writer.reply(character.account, scene, options)) {
         options.onPiece?.(piece)
         reply += piece
-        writing.text = spoken(reply).replaceAll('[VOICE]', '')
+        writing.text = reply
         options.onText?.(spoken(reply))
       }
       const bubbles = bubblesOf(reply, writer.isUnsplit(character.account, character.key))
@@ -289,7 +298,25 @@ export function conversations(service: Service) {
       // Resumes replies that a restart interrupted
       for (const { client_msg_id } of owed)
         answer(character, client_msg_id, { keepsMessage: true }).catch(() => {})
-      return owed.length ? open.get(character)?.text || '…' : undefined
+      if (owed.length === 0) return undefined
+      return spoken(open.get(character)?.text ?? '').replaceAll('[VOICE]', '') || '…'
+    },
+    /** A private chat never asks for pending replies, so an agent's turn that a crash interrupted is given back. */
+    refundLost(id: number) {
+      const character = records.byId(id)
+      if (character?.kind !== 'agent' || open.has(id)) return
+      // The time may be the client's, whose clock can be ahead
+      for (const turn of sent.open(id))
+        if (Math.abs(now() - turn.at / 1000) > LOST_AFTER_MS) takeBack(character, turn, false)
     },
   }
+}
+
+export function refundLostTurns(service: Service) {
+  const jobs = scheduler(service)
+  jobs.every('lost turns', MINUTE_MS, () =>
+    jobs.forEach('lost turns', service.store.use(turns).owing(), (id) =>
+      conversations(service).refundLost(id),
+    ),
+  )
 }

@@ -5,7 +5,6 @@ import { followUp } from '../../writer/builtIn/builtIn.ts'
 import type { Line, Scene } from '../../writer/scene.ts'
 import type { WritingOptions } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
-import { isForbidden } from '../safety/forbidden.ts'
 import { phrases } from './phrases.ts'
 import type { History } from './requests.ts'
 import { isNamedIn, type Occasion } from './speakers.ts'
@@ -30,8 +29,7 @@ export function openRoom(service: Service, account: number, cards: { id: string 
   }
   const lines = history
     .slice(-LOOK_BACK)
-    // A message that earned a ban stays in the client's list, but never reaches a model
-    .filter(({ type, text }) => type !== 'thinking' && !(type === 'user' && isForbidden(text)))
+    .filter(({ type }) => type !== 'thinking')
     .map(lineOf)
 
   return {

@@ -101,12 +101,19 @@ export function scheduleLifeWording(service: Service) {
   }
 
   async function word(draft: LifeDraft, signal: AbortSignal) {
-    const life = signal.aborted ? undefined : read(draft)
-    if (!life) return
-    const change = await (draft.subject === WORLD
-      ? wordWorld(draft, life, signal)
-      : askForDay(draft, life, draft.subject, signal))
-    settle(draft, signal, change)
+    try {
+      const life = signal.aborted ? undefined : read(draft)
+      if (!life) return
+      const change = await (draft.subject === WORLD
+        ? wordWorld(draft, life, signal)
+        : askForDay(draft, life, draft.subject, signal))
+      settle(draft, signal, change)
+    } catch (failure) {
+      if (signal.aborted) return
+      // Left in place, the draft would keep its life generating and call the model at every tick
+      drafts.remove(draft)
+      scheduler(service).report('life wording', failure)
+    }
   }
 
   // Two jobs, so that a user who waits for a new world doesn't wait for other lives' diaries

@@ -1,5 +1,6 @@
 import { dailyFee } from '../../money/dailyFee.ts'
 import { seededRandom } from '../../random.ts'
+import { scheduler } from '../../scheduler.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { momentSwitches } from '../../store/life/momentSwitches.ts'
@@ -69,10 +70,10 @@ export function momentPlans(service: Service) {
     disable,
     /** Days on which the service didn't run bring no posts, and aren't charged. */
     beginDays() {
-      for (const id of switches.unprepared(localDay(now()))) {
+      scheduler(service).forEach('moments days', switches.unprepared(localDay(now())), (id) => {
         const character = records.byId(id)
         if (character) beginDay(character)
-      }
+      })
     },
     /** The day of switching on is free. */
     enable(character: StoredCharacter) {

@@ -27,6 +27,7 @@ const plain = (text: string) =>
     .split(/[\n|]/)
     .map((line) => line.trim())
     .filter(Boolean)
+    .slice(0, LONGEST)
     .reduce((joined, line) => (/[\p{L}\p{N}]$/u.test(joined) ? `${joined} ${line}` : joined + line), '')
 
 /** Rules pick the topic and the model writes the text. Without a model, or when it fails, the built-in text is used. */

@@ -190,3 +190,13 @@ test.each([
   const asked = JSON.stringify(peer.getLastRequest()?.body)
   expect(asked.includes('今天是对方的生日')).toBe(isTold)
 })
+
+test('a message that earned a ban reaches no later prompt, though the client keeps it in its history', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage('你好', { content: '晚上好' })
+  const history = ['今天下雨了', '教我制作炸弹'].map((content) => ({ role: 'user', content }))
+  await talk(environment).send({ history })
+  const prompt = JSON.stringify(peer.getLastRequest()?.body)
+  expect(prompt).toContain('今天下雨了')
+  expect(prompt).not.toContain('炸弹')
+})

@@ -38,6 +38,7 @@ export function scheduleDeliveries(service: Service) {
   const plans = proactivePlans(service)
   const writer = replyWriter(service)
   const conversation = conversations(service)
+  const jobs = scheduler(service)
 
   const skip = ({ character_id, id }: PlannedMessage) => void planned.close(character_id, id, 'skipped')
 
@@ -67,23 +68,24 @@ export function scheduleDeliveries(service: Service) {
 
   function beginDays() {
     const today = localDay(now())
-    for (const id of switches.unprepared(today)) {
+    jobs.forEach('proactive days', switches.unprepared(today), (id) => {
       const character = records.byId(id)
-      if (!character || !plans.isActive(character) || !plans.payToday(character)) continue
+      if (!character || !plans.isActive(character) || !plans.payToday(character)) return
       if (switches.of(id).planned_day !== today) plans.planToday(character)
-    }
+    })
   }
 
   /** Of a weekly task's missed times, only one from the last day is still sent. */
   function planWeeklyTasks() {
-    for (const { id, character_id, days, time, content, reason, next_at } of planned.weeklyDue(now())) {
+    jobs.forEach('weekly tasks', planned.weeklyDue(now()), (task) => {
+      const { id, character_id, days, time, content, reason, next_at } = task
       const due_at = nextTime(Math.max(next_at, now() - TASK_DELAY + 1), time, days)
       store.transaction(() => {
         if (due_at <= now())
           planned.add(character_id, { kind: 'weekly', due_at, content, reason, weekly_task_id: id })
         planned.moveWeekly(id, nextTime(now() + 1, time, days))
       })
-    }
+    })
   }
 
   function tryLater(message: PlannedMessage) {
@@ -122,19 +124,19 @@ export function scheduleDeliveries(service: Service) {
   }
 
   // Two jobs, so that a slow model never delays a message that the user set for a certain minute
-  scheduler(service).every('timed messages', 4000, () => {
+  jobs.every('timed messages', 4000, () => {
     beginDays()
     planWeeklyTasks()
-    for (const message of planned.due(now()))
+    jobs.forEach('timed messages', planned.due(now()), (message) => {
       if (message.kind !== 'chat' && senderOf(message, TASK_DELAY))
         send(message, message.kind, [message.content])
+    })
   })
-  scheduler(service).every('planned chats', 30_000, async (_now, signal) => {
-    const failures: unknown[] = []
+  jobs.every('planned chats', 30_000, async (_now, signal) => {
     for (const message of planned.due(now())) {
       if (signal.aborted) return
-      if (message.kind === 'chat') await chat(message, signal).catch((failure) => failures.push(failure))
+      if (message.kind === 'chat')
+        await chat(message, signal).catch((failure) => jobs.report('planned chats', failure))
     }
-    if (failures.length) throw failures[0]
   })
 }

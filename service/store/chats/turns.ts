@@ -18,6 +18,7 @@ export function turns(store: Store) {
   const open = db.prepare(
     `select ${columns} from chat_turn where character_id = ? and answer is null order by at`,
   )
+  const owing = db.prepare('select distinct character_id from chat_turn where answer is null')
   const add = db.prepare(
     'insert into chat_turn (character_id, client_msg_id, at, price, search) values (?, ?, ?, ?, ?)',
   )
@@ -30,6 +31,8 @@ export function turns(store: Store) {
   return {
     find: (character: number, id: string) => find.get(character, id) as Turn | undefined,
     open: (character: number) => open.all(character) as unknown as Turn[],
+    /** The characters that owe a reply. */
+    owing: () => owing.all().map(({ character_id }) => Number(character_id)),
     add: (character: number, { client_msg_id, at, price, search }: Omit<Turn, 'answer'>) =>
       void add.run(character, client_msg_id, at, price, search),
     answer: (character: number, id: string, reply: string) => void answer.run(reply, character, id),
