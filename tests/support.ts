@@ -27,6 +27,17 @@ interface ForWorkers {
   service: string
 }
 
+/** The code that the service with this data folder last sent to a phone number or an e-mail address. */
+export async function lastCode(dataFolder: string, to: string) {
+  const outbox = await readFile(join(dataFolder, 'outbox.log'), 'utf8')
+  const code = outbox
+    .split('\n')
+    .findLast((line) => line.includes(` ${to} `))
+    ?.match(/验证码 (\d+)/)?.[1]
+  if (!code) throw new Error(`No code was sent to ${to}`)
+  return code
+}
+
 let usersMade = 0
 
 /** One service with a store of its own for each worker; a new browser context for each test. */
@@ -55,16 +66,7 @@ export const test = base.extend<ForTests, ForWorkers>({
   ],
   baseURL: async ({ service }, use) => use(service),
 
-  sentCode: async ({ dataFolder }, use) =>
-    use(async (to) => {
-      const outbox = await readFile(join(dataFolder, 'outbox.log'), 'utf8')
-      const code = outbox
-        .split('\n')
-        .findLast((line) => line.includes(` ${to} `))
-        ?.match(/验证码 (\d+)/)?.[1]
-      if (!code) throw new Error(`No code was sent to ${to}`)
-      return code
-    }),
+  sentCode: async ({ dataFolder }, use) => use((to) => lastCode(dataFolder, to)),
 
   newUser: async ({ service, sentCode }, use) =>
     use(async (page, options) => {

@@ -1,35 +1,19 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { LLMock } from '@copilotkit/aimock'
-import { chromium, type Page } from '@playwright/test'
-import { wavOf } from '../contract/wav.ts'
-import { findChromium } from '../tools/ready.mjs'
+import type { Page } from '@playwright/test'
 import { logIn } from './login.mjs'
+import { launchWithMicrophone } from './microphone.ts'
 import { startService } from './service.mjs'
 import { test as base, errorsOf, expect } from './support.ts'
 
 const SAID = '今天下班好累啊'
 
-/** A spoken sentence and three seconds of silence, which Chromium plays in a loop as its microphone. */
-async function writeUtterance(page: Page, service: string, file: string) {
-  const response = await page.request.post('/api/mimo-tts/speak', {
-    headers: { origin: service },
-    data: { text: SAID, source: 'preset', voice_id: '松墨' },
-  })
-  const wav = await response.body()
-  const rate = wav.readUInt32LE(24)
-  const speech = new Int16Array(new Uint8Array(wav.subarray(44)).buffer)
-  const samples = new Int16Array(speech.length + rate * 3)
-  samples.set(speech, rate / 2)
-  await writeFile(file, wavOf(samples, rate))
-}
-
 /** A conversation in a browser with a microphone, on a service that speaks locally and has a recogniser. */
 const test = base.extend<{ phone: Page }>({
   phone: async ({ viewport }, use) => {
     const folder = await mkdtemp(join(tmpdir(), 'voice-'))
-    const utterance = join(folder, 'utterance.wav')
     const peer = new LLMock({ port: 0 })
     peer.onTranscription({ transcription: { text: SAID } })
     const { address, stop } = await startService({
@@ -39,14 +23,7 @@ const test = base.extend<{ phone: Page }>({
       SPEECH_BASE_URL: `${await peer.start()}/v1`,
       RECOGNITION_MODEL: 'recogniser',
     })
-    const browser = await chromium.launch({
-      executablePath: findChromium(),
-      args: [
-        '--use-fake-ui-for-media-stream',
-        '--use-fake-device-for-media-stream',
-        `--use-file-for-fake-audio-capture=${utterance}`,
-      ],
-    })
+    const browser = await launchWithMicrophone(SAID, folder)
     const context = await browser.newContext({ baseURL: address, viewport })
     await logIn(context, address)
     await context.addInitScript(() => {
@@ -64,7 +41,6 @@ const test = base.extend<{ phone: Page }>({
       )
     })
     const page = await context.newPage()
-    await writeUtterance(page, address, utterance)
     await use(page)
     await browser.close()
     await stop()
