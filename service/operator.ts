@@ -4,7 +4,8 @@ import { runCommand, WrongCommand } from './families/support/commands.ts'
 import { settingsFrom } from './settings.ts'
 import { Store } from './store/store.ts'
 
-const store = new Store(settingsFrom(loadEnvFile(process.env)).dataFolder)
+const { dataFolder, keyFile } = settingsFrom(loadEnvFile(process.env))
+const store = new Store(dataFolder, keyFile)
 try {
   console.log(runCommand(store, process.argv.slice(2)))
 } catch (failure) {

@@ -15,6 +15,8 @@ export interface ServiceSettings {
   host: string
   port: number
   dataFolder: string
+  /** Where the key that encrypts the model keys lies, if not in the data folder. */
+  keyFile: string | undefined
   /** Stands for the cloud: where the encrypted backups lie. */
   backupFolder: string
   firstUser: { phone: string; password: string }
@@ -91,6 +93,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     host,
     port: Number(environment.PORT || 8080),
     dataFolder: environment.DATA_DIR || 'data',
+    keyFile: environment.ENCRYPTION_KEY_FILE || undefined,
     backupFolder: environment.BACKUP_DIR || `${environment.DATA_DIR || 'data'}/backups`,
     firstUser: {
       phone: environment.FIRST_USER_PHONE || '13800000000',

@@ -23,7 +23,7 @@ export function testService(environment: NodeJS.ProcessEnv = {}) {
     ...environment,
     DATA_DIR: folder,
   })
-  const service: Service = { store: new Store(folder), settings, now: () => Date.now() }
+  const service: Service = { store: new Store(folder, settings.keyFile), settings, now: () => Date.now() }
   onTestFinished(() => {
     service.store.close()
     rmSync(folder, { recursive: true })

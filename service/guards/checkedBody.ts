@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { clamp } from '../numbers.ts'
 import { Refusal } from './refusal.ts'
-import { jsonLimits, readForm, readJson } from './requestBody.ts'
+import { type JsonParser, jsonLimits, readForm, readJson } from './requestBody.ts'
 
 const wrongInput = '参数错误'
 
@@ -14,6 +14,8 @@ interface Checking {
 interface BodyChecking extends Checking {
   /** For a body that carries pictures, audio or a history: up to 20 MB instead of 256 kB. */
   large?: boolean
+  /** For a body of so many values that parsing it in one step would hold up other requests. */
+  parse?: JsonParser
 }
 
 /** `input` as the schema describes it; anything else is refused with status 400. */
@@ -34,7 +36,8 @@ export async function checkedBody<Schema extends v.GenericSchema>(
   schema: Schema,
   options: BodyChecking = {},
 ): Promise<v.InferOutput<Schema>> {
-  return checked(schema, await readJson(c, options.large ? jsonLimits.large : jsonLimits.small), options)
+  const limit = options.large ? jsonLimits.large : jsonLimits.small
+  return checked(schema, await readJson(c, limit, options.parse), options)
 }
 
 /** The query parameters, all of them texts, as the schema describes them. Refuses anything else with 400. */

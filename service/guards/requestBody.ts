@@ -2,7 +2,6 @@ import { setImmediate } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { createMiddleware } from 'hono/factory'
-import { closingQuoteOf } from '../text.ts'
 import { Refusal, refusalBody } from './refusal.ts'
 
 /** 20 MB of file, and what a form adds around it. */
@@ -26,30 +25,50 @@ export const jsonLimits = {
 /** No record nests so far; one of thousands of levels can be parsed, but not serialised again. */
 const deepest = 50
 
-/** Measures JSON text without parsing it, and stops as soon as it is past a limit. */
-function shapeOf(text: string, mostValues: number) {
-  const marks = /["[\]{},]/g
+/** Measured and decoded in a few milliseconds. */
+const JSON_PIECE = 256 * 1024
+
+const [QUOTE, BACKSLASH, COMMA, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\,[]{}')
+
+/** Measures JSON without parsing it, piece by piece. Each call tells how all pieces so far stand to the limits. */
+function shapeMeter(mostValues: number) {
   let depth = 0
   let values = 0
   let strings = 0
-  for (let found = marks.exec(text); found; found = marks.exec(text)) {
-    const [mark] = found
-    if (mark === '"') {
-      marks.lastIndex = (closingQuoteOf(text, found.index) ?? text.length) + 1
-      strings++
-    } else if (mark === ']' || mark === '}') depth--
-    else {
-      values++
-      if (mark !== ',') depth++
+  let isInString = false
+  let isEscaped = false
+  // In UTF-8 the bytes looked for are never part of another character
+  return (piece: Buffer) => {
+    for (let at = 0; at < piece.length; at++) {
+      const byte = piece[at]
+      if (isInString) {
+        isInString = isEscaped || byte !== QUOTE
+        isEscaped = !isEscaped && byte === BACKSLASH
+        continue
+      }
+      if (byte === QUOTE) {
+        isInString = true
+        strings++
+      } else if (byte === CLOSE_LIST || byte === CLOSE_RECORD) depth--
+      else if (byte === COMMA) values++
+      else if (byte === OPEN_LIST || byte === OPEN_RECORD) {
+        values++
+        depth++
+      }
+      if (depth < 0 || depth > deepest) return 'malformed'
+      if (values > mostValues || strings > 2 * mostValues) return 'too large'
     }
-    if (depth < 0 || depth > deepest) return 'malformed'
-    if (values > mostValues || strings > 2 * mostValues) return 'too large'
+    return 'fine'
   }
-  return 'fine'
 }
 
+/** Turns the pieces of a JSON text into its value, and throws when they are none. */
+export type JsonParser = (pieces: string[]) => unknown
+
+const parseAtOnce: JsonParser = (pieces) => JSON.parse(pieces.join(''))
+
 /** The body as JSON; undefined when it is none. Refuses with 413 before parsing what is over the limit. */
-export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
+export async function readJson(c: Context, limit: JsonLimit, parse = parseAtOnce): Promise<unknown> {
   const tooLarge = () => new Refusal(413, limit.error)
   if (Number(c.req.header('content-length')) > limit.bytes) throw tooLarge()
   const bytes = await readBytes(c)
@@ -57,15 +76,19 @@ export async function readJson(c: Context, limit: JsonLimit): Promise<unknown> {
   if (bytes.byteLength > limit.bytes) throw tooLarge()
   // A foreign or sandboxed page can post plain text without the browser asking first, but not this type
   if (!/^application\/json\b/i.test(c.req.header('content-type') ?? '')) return undefined
-  // For megabytes each of the three steps takes tens of milliseconds, so other requests get a turn in between
-  const isLong = bytes.byteLength > PIECE
-  const text = new TextDecoder().decode(bytes)
-  if (isLong) await setImmediate()
-  const shape = shapeOf(text, limit.values)
-  if (shape === 'too large') throw tooLarge()
-  if (isLong) await setImmediate()
+  const measure = shapeMeter(limit.values)
+  const decoder = new TextDecoder()
+  const pieces: string[] = []
+  for (let at = 0; at < bytes.length; at += JSON_PIECE) {
+    const piece = bytes.subarray(at, at + JSON_PIECE)
+    const shape = measure(piece)
+    if (shape === 'too large') throw tooLarge()
+    if (shape === 'malformed') return undefined
+    pieces.push(decoder.decode(piece, { stream: at + JSON_PIECE < bytes.length }))
+    if (bytes.length > JSON_PIECE) await setImmediate()
+  }
   try {
-    return shape === 'fine' ? JSON.parse(text) : undefined
+    return await parse(pieces)
   } catch {
     return undefined
   }

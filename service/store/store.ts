@@ -14,6 +14,8 @@ export class Store {
   readonly db: Database
   /** Where uploaded and drawn files lie. */
   readonly files: string
+  /** Holds the key under which model keys are encrypted, so that the SQLite file alone gives none away. */
+  readonly keyFile: string
   readonly #file: string
   readonly #records = new Map<unknown, unknown>()
   #depth = 0
@@ -21,9 +23,10 @@ export class Store {
   #onRollback: (() => void)[] = []
   readonly #afterEveryCommit: (() => void)[] = []
 
-  constructor(folder: string) {
+  constructor(folder: string, keyFile = join(folder, 'encryption.key')) {
+    this.keyFile = keyFile
     this.files = join(folder, 'files')
-    // Holds conversations and model keys, so only the owner may read it
+    // Holds conversations, so only the owner may read it
     mkdirSync(this.files, { recursive: true, mode: 0o700 })
     this.#file = join(folder, 'service.sqlite')
     writeFileSync(this.#file, '', { flag: 'a', mode: 0o600 })
@@ -97,6 +100,16 @@ export class Store {
   /** Empties the write-ahead log, which holds old copies of deleted rows. Skipped, not waited for, during a long read. */
   emptyLog() {
     this.db.exec('pragma busy_timeout = 0; pragma wal_checkpoint(truncate); pragma busy_timeout = 5000')
+  }
+
+  /** Writes the file anew, without the remains of old rows that lie in unused parts of its pages. Slow: not for requests. */
+  rebuild() {
+    try {
+      this.db.exec('vacuum')
+    } catch (failure) {
+      // It needs room for a second copy; the store works without it
+      console.error('The SQLite file could not be rebuilt:', failure)
+    }
   }
 
   close() {

@@ -3,7 +3,7 @@ import { timeBeside } from './support/serviceTime.mjs'
 import { loginCookie, withService } from './support/visit.mjs'
 
 const MESSAGES = 100_000
-const HANDED_OVER = 20_000
+const HANDED_OVER = 50_000
 const AGENT = 'a1700000000002'
 const CHAT = `/api/chat/${encodeURIComponent('顾砚')}`
 
@@ -11,9 +11,9 @@ const CHAT = `/api/chat/${encodeURIComponent('顾砚')}`
 export const longChatRows = (openPage) =>
   withService({ SEED_LONG_CHAT: String(MESSAGES) }, async (address) => {
     const cookie = await loginCookie(openPage, address)
-    /** @param {string} path @param {object} [body] */
+    /** @param {string} path @param {string | Uint8Array<ArrayBuffer>} [body] */
     async function ask(path, body) {
-      const posted = body && { method: 'POST', body: JSON.stringify(body) }
+      const posted = body && { method: 'POST', body }
       const response = await fetch(address + path, {
         ...posted,
         headers: { origin: address, cookie, 'content-type': 'application/json' },
@@ -22,20 +22,24 @@ export const longChatRows = (openPage) =>
       await response.body?.pipeTo(new WritableStream()) // Joining the pieces would delay this process's own clock
     }
 
-    for (let from = 0; from < MESSAGES; from += HANDED_OVER) {
+    /** Encoded beforehand, which would delay this process's own clock. @param {number} from */
+    function handOver(from) {
       const messages = Array.from({ length: HANDED_OVER }, (_, place) => ({
         role: 'user',
         content: '说的是今天路上看到的事。',
         ts: Date.now() - (MESSAGES - from - place) * 60_000,
       }))
-      await ask('/api/agent/history/import', { agentId: AGENT, messages })
+      const body = new TextEncoder().encode(JSON.stringify({ agentId: AGENT, messages }))
+      return () => ask('/api/agent/history/import', body)
     }
 
     const works = {
+      'a phone hands over the first 50,000': handOver(0),
+      'a phone hands over the other 50,000': handOver(HANDED_OVER),
       'a private chat is fetched whole': () => ask(`/api/agent/history?agentId=${AGENT}`),
       'a chat is exported': () => ask(`${CHAT}/export`),
-      'a chat is cleared': () => ask(`${CHAT}/clear`, {}),
-      'a character is deleted': () => ask('/api/agent/profile/delete', { agentId: AGENT }),
+      'a chat is cleared': () => ask(`${CHAT}/clear`, '{}'),
+      'a character is deleted': () => ask('/api/agent/profile/delete', JSON.stringify({ agentId: AGENT })),
     }
     const rows = []
     for (const [name, work] of Object.entries(works)) {

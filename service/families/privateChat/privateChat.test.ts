@@ -102,6 +102,21 @@ test("only the plaza's roles can be tried for free, and nothing of it is stored"
   expect([balance(), await copy('&whole=1')]).toEqual([0, []])
 })
 
+test('a history of megabytes arrives unharmed, wherever its pieces are cut', async () => {
+  const { call, copy } = talk()
+  const list = Array.from({ length: 3000 }, (_, ts) => ({
+    role: 'user',
+    content: '晚🌙\\"[{,'.repeat(60 + (ts % 7)),
+    ts,
+  }))
+  const hand = (body: string) => call('/api/agent/history/import', {}, { body })
+  const whole = JSON.stringify({ agentId: 'a1', messages: list })
+  for (const broken of [whole.slice(0, -2), `${whole} 1`]) expect((await hand(broken)).status).toBe(400)
+  expect(await copy()).toEqual([])
+  await hand(whole)
+  expect(await copy()).toEqual(list)
+}, 30_000)
+
 test("the copy holds the client's messages under their own times, each once, and forgets removed ones", async () => {
   const { call, send, copy, sentAt, store, character } = talk()
   const hand = (list: CopiedMessage[], removed?: number[]) =>

@@ -13,6 +13,7 @@ import { messages } from '../../store/chats/messages.ts'
 import { files } from '../../store/files.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { breathe } from '../imports/breathe.ts'
+import { parseSliced } from '../imports/readers/slicedJson.ts'
 import { streamOf } from '../sendFile.ts'
 import { agentMemory } from './agentMemory.ts'
 import { ChatRequest, privateReplies, Role } from './replies.ts'
@@ -35,7 +36,7 @@ const Copied = v.object({
   ts: Time,
   images: v.optional(v.array(v.string())),
 })
-/** The messages may be tens of thousands, and are checked one by one, with pauses. */
+/** The messages may be tens of thousands, and are parsed and checked one by one, with pauses. */
 const Import = v.object({ agentId, messages: v.array(v.unknown()), removed: v.optional(v.array(Time), []) })
 const Exchange = v.object({
   agentId,
@@ -88,7 +89,7 @@ export function privateChat(service: Service) {
     return c.body(streamOf(historyAsJson(pages, skipped)), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
-    const body = await checkedBody(c, Import, { large: true })
+    const body = await checkedBody(c, Import, { large: true, parse: parseSliced })
     const messages: CopiedMessage[] = []
     for (const message of body.messages) {
       messages.push(checked(Copied, message))

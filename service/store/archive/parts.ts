@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { appSettings } from '../accounts/appSettings.ts'
 import { quoted } from '../schema.ts'
 import { secrets } from '../secrets.ts'
 import type { Store } from '../store.ts'
@@ -86,12 +87,11 @@ export function readParts(store: Store, account: number, withSecrets: boolean) {
     // Walking the table in the order of its ids spares a sort, which couldn't be interrupted
     const [walk, order] = ownId === 'number' ? ['not indexed', 'order by id'] : ['', '']
     const sql = `select ${quoted(columns)} from "${name}" ${walk} where ${ofAccount} ${order}`
-    return {
-      table: name,
-      columns,
-      sql,
-      edit: withSecrets ? undefined : (row) => withoutHiddenMembers(table, row),
-    }
+    const query = { table: name, columns, sql }
+    if (!withSecrets) return { ...query, edit: (row) => withoutHiddenMembers(table, row) }
+    if (name !== 'app_settings') return query
+    const { withClearKeys } = store.use(appSettings)
+    return { ...query, edit: (row) => ({ ...row, record: withClearKeys(String(row.record)) }) }
   })
   return readRows(store, account, queries)
 }

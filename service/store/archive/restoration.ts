@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { deserialize, serialize } from 'node:v8'
+import { appSettings } from '../accounts/appSettings.ts'
 import { files } from '../files.ts'
 import type { Store } from '../store.ts'
 import { admission } from './admittedRows.ts'
@@ -70,10 +71,16 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     partsOf.set(table.name, [...(partsOf.get(table.name) ?? []), serialize(part)])
   }
 
+  /** Before any write, so that neither the table nor the undo log ever holds a model key in the clear. */
+  const withEncryptedKeys = ({ name }: ArchivedTable, row: Row): Row =>
+    name === 'app_settings'
+      ? { ...row, record: store.use(appSettings).withEncryptedKeys(String(row.record)) }
+      : row
+
   function* rowsOf(table: ArchivedTable) {
     for (const packed of partsOf.get(table.name) ?? [])
       for (const row of rowsIn(deserialize(packed), table.archived)) {
-        if (source.isAuthentic) yield row
+        if (source.isAuthentic) yield withEncryptedKeys(table, row)
         else if (table.name !== 'character' || isSafeKey(row.key)) yield withoutHiddenMembers(table, row)
       }
   }

@@ -106,3 +106,11 @@ export function jsonReader(pieces: string[]) {
 
   return { next, hasMore: () => peek() !== undefined }
 }
+
+/** The one value that the pieces hold. */
+export async function parseSliced(pieces: string[]) {
+  const reader = jsonReader(pieces)
+  const value = await reader.next()
+  if (reader.hasMore()) throw cutShort()
+  return value
+}
