@@ -1,5 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
@@ -12,6 +12,8 @@ vi.hoisted(() => {
     Object.assign(document.createElement('meta'), { name: 'cloud-service-base', content: '/cloud' }),
   )
 })
+// The next test file gets the same document
+afterAll(() => document.querySelector('meta[name="cloud-service-base"]')?.remove())
 
 const activity = (id: string, type: string, more = {}) => ({
   id,
