@@ -5,12 +5,16 @@ import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { loadEnvFile } from './service/envFile.ts'
 import { emojiPictures } from './tools/art/emojiPlugin.ts'
 import { chunkGroups, recordSizes } from './tools/chunks.ts'
 import { detectorFiles } from './tools/detectorFiles.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
+
+// Vite itself would look for the file beside the pages. Unit tests expect the defaults.
+if (!process.env.VITEST) loadEnvFile(process.env, 'VITE_')
 
 /** `npm run dev`: the service answers inside vite's own server and follows its sources. */
 function serviceInDev(): Plugin {
@@ -27,7 +31,6 @@ function serviceInDev(): Plugin {
       const { runner } = server.environments.service as RunnableDevEnvironment
       const load = <T>(path: string) => runner.import<T>(here(path))
       const { openService } = await load<typeof import('./service/openService.ts')>('service/openService.ts')
-      const { loadEnvFile } = await load<typeof import('./service/envFile.ts')>('service/envFile.ts')
       const { writerNotice } = await load<typeof import('./service/engines/endpoints.ts')>(
         'service/engines/endpoints.ts',
       )

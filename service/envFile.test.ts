@@ -15,3 +15,9 @@ test('the file fills in what the environment leaves open, also as Windows editor
     PORT: '2',
   })
 })
+
+test("the build takes only the client's settings from the file", () => {
+  const ENV_FILE = join(testService().settings.dataFolder, '.env')
+  writeFileSync(ENV_FILE, 'VITE_OPEN_ROUTES=1\nDIST=elsewhere\nMODEL_KEY=sk-1\n')
+  expect(loadEnvFile({ ENV_FILE }, 'VITE_')).toEqual({ ENV_FILE, VITE_OPEN_ROUTES: '1' })
+})

@@ -9,6 +9,8 @@ interface Job {
   everyMs: number
   run: (now: number, signal: AbortSignal) => unknown
   lastRun?: number
+  /** May begin while its last run goes on. */
+  overlaps?: boolean
 }
 
 interface SchedulerState {
@@ -28,8 +30,7 @@ export function scheduler(service: Service) {
   function report(name: string, failure: unknown) {
     console.error(`The job "${name}" failed:`, failure)
     try {
-      const error = failure instanceof Error ? failure : new Error(String(failure))
-      service.store.use(diagnostics).noteFailure(undefined, `job ${name}`, error, service.now())
+      service.store.use(diagnostics).noteFailure(undefined, `job ${name}`, failure, service.now())
     } catch {
       // The store may be what failed; the console has it
     }
@@ -39,7 +40,7 @@ export function scheduler(service: Service) {
     const now = service.now()
     // A clock that was set back makes the job due, too
     const isDue = job.lastRun === undefined || Math.abs(now - job.lastRun) >= job.everyMs
-    if (!isDue || running.has(name)) return
+    if (!isDue || (running.has(name) && !job.overlaps)) return
     job.lastRun = now
     running.add(name)
     try {
@@ -51,7 +52,7 @@ export function scheduler(service: Service) {
     }
   }
 
-  /** Runs the due jobs side by side and resolves when they have ended. A job never runs twice at once. */
+  /** Runs the due jobs side by side and resolves when they have ended. No work runs twice at once. */
   async function tick(signal = new AbortController().signal) {
     // A job would treat half-restored data as complete, and charge a day that has been paid
     if (service.store.use(bulkWork).isRunning()) return
@@ -61,6 +62,37 @@ export function scheduler(service: Service) {
   return {
     /** The job runs at the first tick and then every `everyMs`. A second job of the same name replaces the first. */
     every: (name: string, everyMs: number, run: Job['run']) => void jobs.set(name, { everyMs, run }),
+    /**
+     * A job for slow items, such as those that wait for a model. The items of one queue go one after another and the queues
+     * side by side. A queue that is still busy skips the round, so it never holds up another.
+     */
+    everyInQueues<Item>(
+      name: string,
+      everyMs: number,
+      items: {
+        due: () => Item[]
+        queueOf: (item: Item) => number
+        work: (item: Item, signal: AbortSignal) => Promise<void>
+      },
+    ) {
+      async function workThrough(queue: string, due: Item[], signal: AbortSignal) {
+        running.add(queue)
+        for (const item of due) {
+          if (signal.aborted) break
+          await items.work(item, signal).catch((failure) => signal.aborted || report(name, failure))
+        }
+        running.delete(queue)
+      }
+      function run(_now: number, signal: AbortSignal) {
+        const queues = new Map<string, Item[]>()
+        for (const item of items.due()) {
+          const queue = `${name}/${items.queueOf(item)}`
+          if (!running.has(queue)) queues.set(queue, [...(queues.get(queue) ?? []), item])
+        }
+        return Promise.all([...queues].map(([queue, due]) => workThrough(queue, due, signal)))
+      }
+      jobs.set(name, { everyMs, run, overlaps: true })
+    },
     tick,
     /** For the failure of one item, after which its job goes on with the others. */
     report,

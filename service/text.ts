@@ -1,6 +1,10 @@
 /** Cuts by code points, so that no surrogate pair is split. */
 export const firstCharacters = (text: string, count: number) => Array.from(text).slice(0, count).join('')
 
+/** Cuts by UTF-16 units, as schemas count, and without reading the text. Half a surrogate pair at the cut is dropped. */
+export const cutTo = (text: string, most: number) =>
+  text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, '') : text
+
 /** The lines that aren't blank, each trimmed. */
 export const filledLines = (text: string) =>
   text

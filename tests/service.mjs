@@ -14,7 +14,7 @@ export function openRoutesBuild() {
   const draft = `${folder}-${process.pid}`
   const build = ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'error', '--bypass-lock']
   execFileSync(process.execPath, build, {
-    env: { ...process.env, DIST: draft, VITE_OPEN_ROUTES: '1' },
+    env: { ...process.env, DIST: draft, ENV_FILE: '', VITE_OPEN_ROUTES: '1' },
   })
   try {
     renameSync(draft, folder)

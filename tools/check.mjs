@@ -12,7 +12,13 @@ function step(name, tool, ...args) {
   const start = performance.now()
   // Playwright sets FORCE_COLOR itself and Node warns when NO_COLOR stands beside it.
   const plain = tool === 'playwright' ? { FORCE_COLOR: '0' } : { NO_COLOR: '1' }
-  const env = { ...process.env, ...plain, PLAYWRIGHT_JSON_OUTPUT_FILE: `${reports}/browser.json` }
+  // No ENV_FILE: the flows expect a client built without the developer's own settings
+  const env = {
+    ...process.env,
+    ...plain,
+    ENV_FILE: '',
+    PLAYWRIGHT_JSON_OUTPUT_FILE: `${reports}/browser.json`,
+  }
   const child = spawn(tool === 'node' ? process.execPath : `node_modules/.bin/${tool}`, args, {
     env,
     stdio: ['ignore', 'pipe', 'pipe'],

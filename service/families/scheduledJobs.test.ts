@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { testPeer } from '../engines/testPeer.ts'
 import { scheduler } from '../scheduler.ts'
+import { characters } from '../store/characters/characters.ts'
+import { plannedMessages } from '../store/chats/plannedMessages.ts'
+import { lifeDrafts } from '../store/life/lifeDrafts.ts'
+import type { Store } from '../store/store.ts'
 import { testService } from '../testService.ts'
-import { DAY_MS } from '../time.ts'
+import { DAY_MS, MINUTE_MS } from '../time.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 7, 12) })
@@ -11,6 +15,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 /** Two accounts that have each sent these requests for an agent; `damage` then breaks the rows of the first. */
@@ -24,7 +29,9 @@ async function twoAccounts(requests: [string, object][], environment: NodeJS.Pro
   return {
     first: browser(first),
     second: browser(second),
-    tick: () => scheduler(service).tick(),
+    store,
+    accounts: [first.account, second.account],
+    tick: (signal?: AbortSignal) => scheduler(service).tick(signal),
     damage: (update: string) =>
       store.db
         .prepare(`${update} where character_id in (select id from character where account_id = ?)`)
@@ -58,3 +65,54 @@ test('a life whose wording throws stops generating, and the model is not asked f
   await tick()
   expect(peer.getRequests()).toHaveLength(asked)
 })
+
+test("a failed job's message, which may quote stored data, shows in nobody else's diagnostics", async () => {
+  const { second, tick, damage } = await twoAccounts([
+    ['/api/proactive/settings', { global_enabled: true, agents: { a1: true } }],
+  ])
+  damage("update agent set record = '我的秘密'")
+  vi.setSystemTime(Date.now() + DAY_MS)
+  await tick()
+  const { errors } = await second('/api/diagnostics/errors')
+  expect(errors).toContainEqual(expect.objectContaining({ source: 'job proactive days' }))
+  expect(JSON.stringify(errors)).not.toContain('我的秘密')
+})
+
+test.each([
+  {
+    work: 'planned chat',
+    request: ['/api/proactive/settings', { global_enabled: true, agents: { a1: true } }],
+    makeDue: (store: Store, account: number) => {
+      const id = store.use(characters).findCharacter(account, 'a1')?.id ?? 0
+      store.use(plannedMessages).add(id, { kind: 'chat', due_at: Date.now() })
+    },
+  },
+  {
+    work: 'diary',
+    request: ['/api/agent/life/a1/enable', {}],
+    makeDue: (store: Store, account: number) => store.use(lifeDrafts).add(account, 'a1', '2026-01-07'),
+  },
+] as const)(
+  "a hanging model holds up no other account's $work, and is asked once",
+  async ({ request, makeDue }) => {
+    const { environment } = await testPeer()
+    const { store, accounts, tick } = await twoAccounts([[...request]], environment)
+    await tick()
+    const hanging = vi.fn<typeof fetch>(
+      (_address, init) => new Promise((_answer, fail) => init?.signal?.addEventListener('abort', fail)),
+    )
+    vi.stubGlobal('fetch', hanging)
+
+    const stopping = new AbortController()
+    const ticks: Promise<void>[] = []
+    for (const account of accounts) {
+      vi.setSystemTime(Date.now() + MINUTE_MS)
+      makeDue(store, account)
+      ticks.push(tick(stopping.signal))
+      await expect.poll(() => hanging.mock.calls.length).toBe(ticks.length)
+    }
+    stopping.abort()
+    await Promise.all(ticks)
+    expect(hanging).toHaveBeenCalledTimes(2)
+  },
+)

@@ -1,10 +1,18 @@
 // Schemas for the fields that many requests have. Unlike a model's answer, a request that runs long is refused.
 import * as v from 'valibot'
+import { LONGEST_MESSAGE } from '../../contract/chat.ts'
+import { cutTo } from '../text.ts'
 
 export const textUpTo = (most: number) => v.pipe(v.string(), v.maxLength(most))
 
 /** The limit counts what is left after trimming. */
 export const trimmedUpTo = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most))
+
+/** A line of a history that the client holds. It is cut, since refusing it would block every later turn of that chat. */
+export const HistoryText = v.pipe(
+  v.string(),
+  v.transform((text) => cutTo(text, LONGEST_MESSAGE)),
+)
 
 const TextOrNumber = v.union([v.string(), v.number()])
 

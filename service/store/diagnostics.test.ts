@@ -9,8 +9,9 @@ test.each([
   '{"api_key":"SECRET42","model":"a"}',
   `expired: eyJhbGciOiJIUzI1NiJ9.eyJ1c2VyX2lkIjoxfQ.SECRET42`,
 ])('failures are kept without keys and tokens: %s', (message) => {
-  const { store, now } = testService()
+  const { store, now, logIn } = testService()
+  const { account } = logIn()
   const records = store.use(diagnostics)
-  records.noteFailure(undefined, 'GET /api/x', new Error(message), now())
-  expect(JSON.stringify(records.failures(1, 10))).not.toContain('SECRET42')
+  records.noteFailure(account, 'GET /api/x', new Error(message), now())
+  expect(JSON.stringify(records.failures(account, 10))).not.toContain('SECRET42')
 })

@@ -55,8 +55,11 @@ export function diagnostics(store: Store) {
   )
 
   return {
+    /** Every account sees a failure that belongs to none. Its message may quote anyone's data, so only its kind is kept. */
     noteFailure(account: number | undefined, source: string, failure: unknown, now: number) {
-      const { message, stack = '' } = failure instanceof Error ? failure : new Error(String(failure))
+      const error = failure instanceof Error ? failure : new Error(String(failure))
+      const { message, stack = '' } =
+        account === undefined ? { message: `${error.name}（详情见服务的控制台输出）`, stack: '' } : error
       const [told, where] = [withoutSecrets(message).slice(0, 300), withoutSecrets(stack).slice(0, 2000)]
       try {
         addFailure.run(account ?? null, now, source, told, where)

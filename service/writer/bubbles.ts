@@ -3,6 +3,26 @@ const MOST_BUBBLES = 4
 /** Strips the reasoning block that some models put before their reply. */
 export const spoken = (reply: string) => reply.replace(/<think>[\s\S]*?(<\/think>|$)/g, '').trim()
 
+/** `spoken` for a stream: gives what may be said of each piece, holding back what may still become a tag. */
+export function spokenPieces() {
+  let held = ''
+  let isReasoning = false
+  return (piece: string) => {
+    let said = ''
+    held += piece
+    for (;;) {
+      const tag = isReasoning ? '</think>' : '<think>'
+      const found = held.indexOf(tag)
+      const opening = held.lastIndexOf('<')
+      const certain = opening >= 0 && tag.startsWith(held.slice(opening)) ? opening : held.length
+      if (!isReasoning) said += held.slice(0, found < 0 ? certain : found)
+      held = held.slice(found < 0 ? certain : found + tag.length)
+      if (found < 0) return said
+      isReasoning = !isReasoning
+    }
+  }
+}
+
 /** The messages of a reply: characters write each on a line of its own. */
 export function bubblesOf(reply: string, isUnsplit: boolean): string[] {
   const text = spoken(reply)

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChannelKind, QqChannelState, WechatChannelState } from '../../../contract/channels.ts'
+import { bulkWork } from '../../bulkWork.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { agents } from '../../store/characters/agents.ts'
@@ -195,4 +196,15 @@ test.each([
   ['qq', true, '真的？！「好。」三。\n四。五', ['真的？！', '「好。」三。', '四。\n五']],
 ] as const)('segments on %s, split: %s', (kind, splits, reply, segments) => {
   expect(segmentsOf(reply, kind, splits)).toEqual(segments)
+})
+
+test('a message that arrives during a restore is charged and answered only after it', async () => {
+  const { service, role, bind, write, read, balance } = setUp()
+  const page = await bind('wechat')
+  await service.store.use(bulkWork).run(role.account, async () => {
+    await write(page, '在吗', '在吗')
+    expect(balance()).toBe(100)
+  })
+  await expect.poll(() => read(page), { timeout: 10_000 }).toMatch(answered)
+  expect(balance()).toBeLessThan(100)
 })

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { PANEL_WORD } from '../../../contract/channels.ts'
+import { bulkWork } from '../../bulkWork.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
@@ -62,7 +63,10 @@ export function answerChannels(service: Service) {
   }
 
   async function received(address: string, text: string) {
-    const channel = records.boundAt(address)
+    // No login comes with it, so the guard that holds back the account's other writes doesn't see it
+    const account = records.boundAt(address)?.account_id
+    if (account !== undefined) await store.use(bulkWork).ended(account)
+    const channel = records.boundAt(address) // A deletion may have ended the binding
     if (!channel) return
     records.countReceived(channel.id)
     records.note(channel.id, { kind: 'in', ok: true, who: channel.peer }, now())

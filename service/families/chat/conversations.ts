@@ -59,8 +59,6 @@ interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' |
   lines?: (stored: Line[]) => Line[]
   /** In place of the rules for voice messages and calls. */
   sections?: PromptSection[]
-  /** Gets all that is written so far, after each piece. */
-  onText?: (written: string) => void
 }
 
 export type Accepted = { done: true } | { done: false; need: number; credits: number }
@@ -229,7 +227,6 @@ export function conversations(service: Service) {
         options.onPiece?.(piece)
         reply += piece
         writing.text = reply
-        options.onText?.(spoken(reply))
       }
       const bubbles = bubblesOf(reply, writer.isUnsplit(character.account, character.key))
       if (bubbles.length === 0) throw new ModelFailure('模型没有给出回答，请重试')

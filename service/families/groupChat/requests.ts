@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
-import { TextId, textUpTo } from '../../guards/schemas.ts'
+import { HistoryText, TextId, textUpTo } from '../../guards/schemas.ts'
 
 const Id = v.pipe(TextId, v.maxLength(200))
 const Text = v.optional(textUpTo(LONGEST_MESSAGE), '')
@@ -16,7 +16,7 @@ const History = v.optional(
     v.array(
       v.object({
         type: v.string(),
-        text: v.optional(v.string(), ''),
+        text: v.optional(HistoryText, ''),
         name: v.optional(v.string(), ''),
         agentId: v.optional(Id, ''),
       }),

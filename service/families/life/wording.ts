@@ -117,11 +117,14 @@ export function scheduleLifeWording(service: Service) {
   }
 
   // Two jobs, so that a user who waits for a new world doesn't wait for other lives' diaries
-  scheduler(service).every('life worlds', CHECK_MS, async (_now, signal) => {
-    const worlds = drafts.all().filter(({ subject }) => subject === WORLD)
-    await Promise.all(worlds.map((draft) => word(draft, signal)))
+  scheduler(service).everyInQueues('life worlds', CHECK_MS, {
+    due: () => drafts.all().filter(({ subject }) => subject === WORLD),
+    queueOf: ({ characterId }) => characterId,
+    work: word,
   })
-  scheduler(service).every('life days', CHECK_MS, async (_now, signal) => {
-    for (const draft of drafts.all()) if (draft.subject !== WORLD) await word(draft, signal)
+  scheduler(service).everyInQueues('life days', CHECK_MS, {
+    due: () => drafts.all().filter(({ subject }) => subject !== WORLD),
+    queueOf: ({ account }) => account,
+    work: word,
   })
 }

@@ -13,6 +13,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { type Listing, plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
+import { cutTo } from '../../text.ts'
 import { presets } from '../voice/presets.ts'
 import { speaker } from '../voice/speaker.ts'
 import { roleAccess } from './access.ts'
@@ -21,28 +22,28 @@ import { type RoleFile, roleFiles } from './roleFiles.ts'
 
 export const LONGEST_GREETING = 200
 
-const cutTo = (longest: number) =>
+const trimmedTo = (longest: number) =>
   v.pipe(
     v.optional(v.string(), ''),
     v.trim(),
-    v.transform((text) => text.slice(0, longest).replace(/\p{Surrogate}$/u, '')),
+    v.transform((text) => cutTo(text, longest)),
   )
 export const RoleId = v.pipe(v.string(), v.regex(/^[\w-]{1,64}$/))
-export const CreatorToken = cutTo(200)
+export const CreatorToken = trimmedTo(200)
 
 export const Publication = v.object({
   id: RoleId,
   creator_token: CreatorToken,
-  name: v.pipe(cutTo(50), v.minLength(1)),
-  intro: cutTo(LONGEST_INTRO),
-  tags: v.optional(v.pipe(v.array(cutTo(30)), v.maxLength(MOST_TAGS)), []),
-  collection: cutTo(LONGEST_COLLECTION),
-  creator_name: cutTo(50),
-  avatar: cutTo(200),
-  background: cutTo(200),
-  chat_background: cutTo(200),
+  name: v.pipe(trimmedTo(50), v.minLength(1)),
+  intro: trimmedTo(LONGEST_INTRO),
+  tags: v.optional(v.pipe(v.array(trimmedTo(30)), v.maxLength(MOST_TAGS)), []),
+  collection: trimmedTo(LONGEST_COLLECTION),
+  creator_name: trimmedTo(50),
+  avatar: trimmedTo(200),
+  background: trimmedTo(200),
+  chat_background: trimmedTo(200),
   price: v.optional(v.picklist(plazaPrices), 0),
-  greeting: cutTo(LONGEST_GREETING),
+  greeting: trimmedTo(LONGEST_GREETING),
   voice: v.optional(v.unknown()),
 })
 type Publication = v.InferOutput<typeof Publication>

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Agent } from '../../../contract/agent.ts'
 import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
@@ -214,4 +214,30 @@ test('a message that earned a ban reaches no later prompt, though the client kee
   const prompt = JSON.stringify(peer.getLastRequest()?.body)
   expect(prompt).toContain('今天下雨了')
   expect(prompt).not.toContain('炸弹')
+})
+
+test('oversized texts of a record or a history are cut before a prompt is made, and the record stays whole', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: '嗯' })
+  const sent = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => sent.mockRestore())
+  const { ask, browser, logIn } = testService(environment)
+  const login = logIn()
+  const huge = (sign: string) => sign.repeat(1_000_000)
+  const agent = { id: 'a1', name: huge('①'), identity: huge('②'), setting: huge('③') }
+  await browser(login)('/api/agent/profile/save', { agent })
+  // Without an id, the history's last line is the one that is answered
+  const turn = {
+    agent: { id: 'a1' },
+    message: '回答这张卡片',
+    history: [{ role: 'user', content: huge('④') }],
+  }
+  await (
+    await ask('/api/agent/private_chat', { ...login, method: 'POST', body: JSON.stringify(turn) })
+  ).text()
+
+  const prompt = sent.mock.lastCall?.[1]?.body as string
+  const longestRun = (sign: string) => new RegExp(`${sign}+`).exec(prompt)?.[0].length
+  expect(['①', '②', '③', '④'].map(longestRun)).toEqual([100, 2000, 200_000, 20_000])
+  expect((await browser(login)('/api/agent/profile/list')).agents).toMatchObject([agent])
 })

@@ -132,11 +132,9 @@ export function scheduleDeliveries(service: Service) {
         send(message, message.kind, [message.content])
     })
   })
-  jobs.every('planned chats', 30_000, async (_now, signal) => {
-    for (const message of planned.due(now())) {
-      if (signal.aborted) return
-      if (message.kind === 'chat')
-        await chat(message, signal).catch((failure) => jobs.report('planned chats', failure))
-    }
+  jobs.everyInQueues('planned chats', 30_000, {
+    due: () => planned.due(now()).filter(({ kind }) => kind === 'chat'),
+    queueOf: ({ account }) => account,
+    work: chat,
   })
 }

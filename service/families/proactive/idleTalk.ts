@@ -4,7 +4,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
-import { TextId } from '../../guards/schemas.ts'
+import { HistoryText, TextId } from '../../guards/schemas.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
@@ -32,7 +32,10 @@ const Check = v.object({
       talkativeness: v.fallback(v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(1))), undefined),
     }),
   ]),
-  history: v.optional(v.pipe(v.array(v.object({ type: v.string(), text: v.string() })), v.maxLength(50)), []),
+  history: v.optional(
+    v.pipe(v.array(v.object({ type: v.string(), text: HistoryText })), v.maxLength(50)),
+    [],
+  ),
   lastActivity: v.number(),
 })
 

@@ -1,19 +1,20 @@
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/skill.ts'
 import { textUpTo } from '../../guards/schemas.ts'
+import { longestOf } from '../../store/characters/characterRecord.ts'
 import type { SkillFields } from '../../store/characters/skills.ts'
 import { typedAge } from '../typedAge.ts'
 
 const Voice = v.looseObject({ source: textUpTo(100), voice_id: textUpTo(500) })
 
 const common = {
-  name: v.optional(textUpTo(100)),
+  name: v.optional(textUpTo(longestOf.name)),
   gender: v.optional(textUpTo(20)),
   /** Fictional characters can be older than any person. */
   age: v.optional(typedAge(100_000)),
   /** An address may be a picked picture as a data address. */
   avatar: v.optional(v.nullable(textUpTo(28_000_000))),
-  profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(textUpTo(2000)) }))),
+  profile: v.optional(v.nullable(v.looseObject({ occupation: v.optional(textUpTo(longestOf.occupation)) }))),
   impression: v.optional(textUpTo(5000)),
   image_sharing: v.optional(v.picklist(imageSharings)),
 }
@@ -29,7 +30,7 @@ export const NewSkill = v.object({
     v.regex(/^(?!\.+$)[^/\\?#%\p{Cc}]+$/u),
   ),
   initial_memory: v.optional(textUpTo(200_000), ''),
-  initial_persona: v.optional(textUpTo(200_000), ''),
+  initial_persona: v.optional(textUpTo(longestOf.persona), ''),
 })
 
 export const SkillChanges = v.object({
@@ -37,7 +38,7 @@ export const SkillChanges = v.object({
   temperature: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(2))),
   style_tags: v.optional(textUpTo(5000)),
   boundaries: v.optional(textUpTo(5000)),
-  persona: v.optional(textUpTo(200_000)),
+  persona: v.optional(textUpTo(longestOf.persona)),
   memory: v.optional(textUpTo(200_000)),
   signature: v.optional(textUpTo(500)),
   voice: v.optional(v.nullable(Voice)),

@@ -14,6 +14,7 @@ import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { extrasOf, messages } from '../../store/chats/messages.ts'
 import { atOf } from '../../store/chats/stamps.ts'
+import { spokenPieces } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -134,14 +135,16 @@ export function chatVoice(service: Service) {
       return c.json({ ...refusalBody('积分不足'), need: accepted.need, credits: accepted.credits }, 403)
     }
     return sendDataLines<VoiceStreamEvent>(c, async (send) => {
-      let told = ''
-      const tell = (written: string) => {
-        if (written === told || !written.startsWith(told)) return
-        send({ type: 'content', content: written.slice(told.length) })
-        told = written
-      }
-      const { reply } = await conversation.answer(character.id, id, { onText: tell })
-      if (!told) tell(reply) // A repeated turn gets the stored reply
+      const spokenOf = spokenPieces()
+      let isStreamed = false
+      const { reply } = await conversation.answer(character.id, id, {
+        onPiece(piece) {
+          isStreamed = true
+          const content = spokenOf(piece)
+          if (content) send({ type: 'content', content })
+        },
+      })
+      if (!isStreamed && reply) send({ type: 'content', content: reply }) // A repeated turn gets the stored reply
       send({ type: 'done' })
     })
   })

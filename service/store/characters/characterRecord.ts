@@ -1,5 +1,6 @@
 import { type Agent, displayedAgent, type VoiceSetting } from '../../../contract/agent.ts'
 import { type ImageSharing, imageSharings, type SkillProfile, voiceOf } from '../../../contract/skill.ts'
+import { cutTo } from '../../text.ts'
 import type { AgentRow } from './agents.ts'
 import type { CharacterRow } from './characterRows.ts'
 import type { StoredSkill } from './skills.ts'
@@ -43,6 +44,9 @@ export interface StoredCharacter {
   /** An agent's record as it was saved. */
   agent?: Agent
 }
+
+/** An agent's record is stored unchecked. Prompts and patterns get no more of it than a skill's form would accept. */
+export const longestOf = { name: 100, occupation: 2000, persona: 200_000 }
 
 const genders = new Map([
   ['male', '男'],
@@ -101,18 +105,19 @@ export function describeAgent(row: AgentRow): StoredCharacter {
     背景故事: agent.backstory,
   }
   const details = Object.entries(sections).map(([title, text]) => text && `${title}：${text}`)
+  const persona = [agent.setting || agent.intro || agent.description, ...details].filter(Boolean)
   return {
     kind: 'agent',
     key: row.key,
-    name: agent.name || row.key,
+    name: cutTo(agent.name, longestOf.name) || row.key,
     gender: genders.get(agent.gender ?? '') ?? agent.gender ?? '',
     age: years ? Number(years) : null,
-    occupation: agent.identity ?? '',
-    persona: [agent.setting || agent.intro || agent.description, ...details].filter(Boolean).join('\n'),
+    occupation: cutTo(agent.identity ?? '', longestOf.occupation),
+    persona: cutTo(persona.join('\n'), longestOf.persona),
     style: '',
     boundaries: '',
     impression: '',
-    appearance: agent.appearance ?? '',
+    appearance: cutTo(agent.appearance ?? '', longestOf.persona),
     imageSharing: sharingOf(agent.image_sharing),
     temperature: numberUpTo(2, agent.temperature) ?? 0.7,
     talkativeness: numberUpTo(1, agent.talkativeness) ?? 0.5,

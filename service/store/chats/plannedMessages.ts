@@ -42,9 +42,9 @@ export function plannedMessages({ db }: Store) {
   const since = db.prepare(
     'select * from planned_message where character_id = ? and due_at >= ? order by due_at, id',
   )
-  const due = db.prepare(
-    "select * from planned_message where status = 'pending' and due_at <= ? order by due_at, id",
-  )
+  const due = db.prepare(`
+    select *, (select account_id from character where character.id = character_id) as account
+    from planned_message where status = 'pending' and due_at <= ? order by due_at, id`)
   const close = db.prepare(
     "update planned_message set status = ? where id = ? and character_id = ? and status = 'pending'",
   )
@@ -77,7 +77,7 @@ export function plannedMessages({ db }: Store) {
     /** In the order of their times. */
     since: (character: number, from: number) => messagesOf(since.all(character, from)),
     /** The pending messages of all accounts whose time has come. */
-    due: (now: number) => messagesOf(due.all(now)),
+    due: (now: number) => due.all(now) as unknown as (PlannedMessage & { account: number })[],
     /** False when the character has no such pending message. */
     close: (character: number, id: number, status: 'cancelled' | 'skipped') =>
       close.run(status, id, character).changes === 1,
