@@ -163,7 +163,8 @@ export async function formGroup(phone: Phone, hasModel: boolean) {
   await startCreating(phone, '新建群聊')
   await page.getByLabel('群聊名称').fill(names.group)
   await tap('创建')
-  await tap('邀请成员')
+  await tap('更多')
+  await page.getByText('群聊成员').tap()
   for (const name of [names.agent, '苏晚']) {
     await page.getByRole('checkbox', { name }).tap()
     await expect(page.getByRole('log')).toContainText(new RegExp(`${name} 加入了群聊.*${AI_NOTICE}`, 's'))
