@@ -3,7 +3,10 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { tabStorage } from '../kit/storage.ts'
 import { openPrivateChat } from './openPrivateChat.ts'
 
-const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/private-chat', component: {} }] })
+const router = createRouter({
+  history: createMemoryHistory(),
+  routes: [{ path: '/private-chat', component: {} }],
+})
 
 test('a character that has only a name and one picture is handed over whole', async () => {
   expect(openPrivateChat(router, { id: ' ', name: '小满', avatar: '/a.png', noGreet: true })).toBe(true)

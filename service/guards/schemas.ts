@@ -14,6 +14,19 @@ export const HistoryText = v.pipe(
   v.transform((text) => cutTo(text, LONGEST_MESSAGE)),
 )
 
+/** More than most models read at once, and few enough for the safety patterns to pass over without holding up others. */
+const LONGEST_HISTORY = 300_000
+
+/** A history without those of its oldest lines that take it over its limit in characters. */
+export function newestLines<Line>(lines: Line[], textOf: (line: Line) => string) {
+  let length = 0
+  const lastDropped = lines.findLastIndex((line) => {
+    length += textOf(line).length
+    return length > LONGEST_HISTORY
+  })
+  return lines.slice(lastDropped + 1)
+}
+
 const TextOrNumber = v.union([v.string(), v.number()])
 
 /** An id that clients send as a text or as a number, read as a text. */

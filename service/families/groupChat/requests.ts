@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
-import { HistoryText, TextId, textUpTo } from '../../guards/schemas.ts'
+import { HistoryText, newestLines, TextId, textUpTo } from '../../guards/schemas.ts'
 
 const Id = v.pipe(TextId, v.maxLength(200))
 const Text = v.optional(textUpTo(LONGEST_MESSAGE), '')
@@ -22,6 +22,7 @@ const History = v.optional(
       }),
     ),
     v.maxLength(1000),
+    v.transform((lines) => newestLines(lines, ({ text }) => text)),
   ),
   [],
 )

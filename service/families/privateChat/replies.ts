@@ -6,7 +6,7 @@ import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { Refusal } from '../../guards/refusal.ts'
-import { HistoryText, textUpTo } from '../../guards/schemas.ts'
+import { HistoryText, newestLines, textUpTo } from '../../guards/schemas.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -35,7 +35,14 @@ export const Role = v.pipe(
 export const ChatRequest = v.object({
   agent: v.looseObject({ id: v.union([v.pipe(Name, v.minLength(1)), v.number()]) }),
   message: v.optional(Text, ''),
-  history: v.optional(v.pipe(v.array(v.object({ role: Role, content: HistoryText })), v.maxLength(200)), []),
+  history: v.optional(
+    v.pipe(
+      v.array(v.object({ role: Role, content: HistoryText })),
+      v.maxLength(200),
+      v.transform((lines) => newestLines(lines, ({ content }) => content)),
+    ),
+    [],
+  ),
   userName: v.optional(Name, ''),
   client_msg_id: v.optional(Name),
   images: v.optional(v.pipe(v.array(v.string()), v.maxLength(30)), []),

@@ -4,7 +4,7 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
-import { HistoryText, TextId } from '../../guards/schemas.ts'
+import { HistoryText, newestLines, TextId } from '../../guards/schemas.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
@@ -33,7 +33,11 @@ const Check = v.object({
     }),
   ]),
   history: v.optional(
-    v.pipe(v.array(v.object({ type: v.string(), text: HistoryText })), v.maxLength(50)),
+    v.pipe(
+      v.array(v.object({ type: v.string(), text: HistoryText })),
+      v.maxLength(50),
+      v.transform((lines) => newestLines(lines, ({ text }) => text)),
+    ),
     [],
   ),
   lastActivity: v.number(),
