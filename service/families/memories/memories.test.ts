@@ -79,3 +79,11 @@ test('nothing is learnt while the automatic memory is paused', async () => {
   await tell('xia', '我讨厌香菜')
   expect(await entries('/api/user-memories')).toMatchObject([{ content: '你喜欢榴莲' }])
 })
+
+test('clearing a chat leaves what its character has learnt about the user', async () => {
+  const { send, tell, entries, promptOf } = open()
+  await tell('xia', '我喜欢吃榴莲')
+  await send('/api/chat/xia/clear', {})
+  expect(await entries('/api/user-memories')).toMatchObject([{ content: '你喜欢榴莲' }])
+  expect(promptOf('a1')).toContain('榴莲')
+})

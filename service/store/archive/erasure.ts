@@ -48,7 +48,7 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
     ],
     wipe: among(ofAccount, [...content, 'failure', 'model_call']),
     delete: ofAccount,
-    chat: [...among(ofCharacter, [...chatTables, 'chat_fact']), ...among(ofCharacter, ['file'], isChatFile)],
+    chat: [...among(ofCharacter, chatTables), ...among(ofCharacter, ['file'], isChatFile)],
     character: ofCharacter,
   }
 }
