@@ -16,6 +16,7 @@ export interface StreamOptions<Event> {
 export const dataLineHeaders = {
   'content-type': 'text/event-stream; charset=utf-8',
   'cache-control': 'no-cache',
+  'x-accel-buffering': 'no', // Some proxies would hold a reply back until it is complete
 }
 export const dataLine = (event: StreamEvent) => `data: ${JSON.stringify(event)}\n\n`
 export const END_LINE = 'data: [DONE]\n\n'

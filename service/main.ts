@@ -6,6 +6,7 @@ import { loadEnvFile } from './envFile.ts'
 import { openService } from './openService.ts'
 import { installedPages, pages } from './pages.ts'
 import { scheduler } from './scheduler.ts'
+import { typedHost } from './typedHost.ts'
 
 const service = openService(loadEnvFile(process.env))
 const { settings } = service
@@ -17,10 +18,11 @@ const stopJobs = scheduler(service).start()
 
 const server = serve(
   { fetch: app.fetch, hostname: settings.host, port: settings.port },
-  ({ address, port }) =>
-    console.log(
-      `ready http://${address.includes(':') ? `[${address}]` : address}:${port}/\n${writerNotice(settings.models.text)}`,
-    ),
+  ({ address, port }) => {
+    console.log(`ready http://${typedHost(address)}:${port}/`)
+    if (settings.publicOrigin) console.log(`also at ${settings.publicOrigin}/`)
+    console.log(writerNotice(settings.models.text))
+  },
 )
 server.on('error', (failure) => {
   console.error(

@@ -14,6 +14,8 @@ export interface Endpoint {
 export interface ServiceSettings {
   host: string
   port: number
+  /** The origin at which people reach the service through a proxy; empty when they come straight to it. */
+  publicOrigin: string
   dataFolder: string
   /** Where the key that encrypts the model keys lies, if not in the data folder. */
   keyFile: string | undefined
@@ -57,6 +59,13 @@ export interface ServiceSettings {
 
 const isLoopback = (host: string) => /^(localhost|::1|127(\.\d{1,3}){3})$/i.test(host)
 
+function publicOriginFrom(address: string | undefined) {
+  if (!address) return ''
+  if (!/^https?:\/\/[^/?#]+\/?$/i.test(address) || !URL.canParse(address))
+    throw new Error(`PUBLIC_URL=${address} is no address like https://vu.example.com`)
+  return new URL(address).origin
+}
+
 const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
 function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
@@ -89,8 +98,12 @@ function musicBasesFrom(environment: NodeJS.ProcessEnv): ServiceSettings['musicB
 
 export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
   const host = environment.HOST || '127.0.0.1'
+  const publicOrigin = publicOriginFrom(environment.PUBLIC_URL)
+  const isOnNetwork =
+    !isLoopback(host) || (publicOrigin !== '' && !isLoopback(new URL(publicOrigin).hostname))
   return {
     host,
+    publicOrigin,
     port: Number(environment.PORT || 8080),
     dataFolder: environment.DATA_DIR || 'data',
     keyFile: environment.ENCRYPTION_KEY_FILE || undefined,
@@ -108,7 +121,7 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
     models: modelsFrom(environment),
     speechVoice: environment.SPEECH_VOICE || 'alloy',
     oneTapLogin: environment.ONE_TAP_LOGIN === '1',
-    paymentStandIn: environment.PAYMENT_STAND_IN ? environment.PAYMENT_STAND_IN === '1' : isLoopback(host),
+    paymentStandIn: environment.PAYMENT_STAND_IN ? environment.PAYMENT_STAND_IN === '1' : !isOnNetwork,
     codesPerHour: Number(environment.CODES_PER_HOUR) || 30,
     replyPace: Number(environment.REPLY_PACE || 1),
     longConversation: Number(environment.SEED_LONG_CHAT || 0),

@@ -5,6 +5,7 @@ import type { Service } from '../service.ts'
 import { type Login, logins } from '../store/accounts/logins.ts'
 import { DAY_MS } from '../time.ts'
 import { readToken, signToken } from './accessToken.ts'
+import { cameOverHttps } from './ownPages.ts'
 
 export interface AuthEnv {
   Variables: {
@@ -62,7 +63,10 @@ function answerWithLogin(
   life: number,
 ) {
   c.header('cache-control', 'no-store')
-  if (cookie) setCookie(c, loginCookie, cookie, { ...cookieOptions, maxAge: (life + refreshTime) / 1000 })
+  if (cookie) {
+    const maxAge = (life + refreshTime) / 1000
+    setCookie(c, loginCookie, cookie, { ...cookieOptions, secure: cameOverHttps(c), maxAge })
+  }
   const exp = Math.floor((service.now() + life) / 1000)
   return signToken(service, { user_id: login.account_id, login: login.id, exp })
 }

@@ -25,6 +25,17 @@ test.each([
   }
 })
 
+test.each([
+  ['the proxy passes the name on', { host: 'vu.example:8443', origin: 'https://vu.example:8443' }, 200],
+  ['the proxy puts its own name', { host: '127.0.0.1:8080', origin: 'https://vu.example:8443' }, 200],
+  ['another site through the proxy', { host: 'vu.example:8443', origin: 'https://evil.example' }, 403],
+  ['another name', { host: 'evil.example', origin: 'https://evil.example' }, 403],
+  ['no name', { host: '' }, 403],
+])('under a public address: %s', async (_what, headers, status) => {
+  const { ask } = testService({ PUBLIC_URL: 'https://vu.example:8443/' })
+  expect((await ask('/api/version', { headers })).status).toBe(status)
+})
+
 test('a body over 20 MB is refused, also when its size is not told', async () => {
   const { ask, logIn } = testService()
   const { headers } = logIn()

@@ -1,3 +1,4 @@
+import type { Context } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import type { Service } from '../service.ts'
 
@@ -5,20 +6,30 @@ import type { Service } from '../service.ts'
 const hostOf = (host: string) => host.replace(/:\d+$/, '').toLowerCase()
 const isNumeric = (host: string) => /^(\d+\.){3}\d+$|^\[[\da-f:.]+\]$/.test(host)
 
+/** Where people reach this service: every address that leaves the page begins with it. */
+export const ownOrigin = (c: Context, { settings }: Service) =>
+  settings.publicOrigin || new URL(c.req.url).origin
+
+/** Behind a proxy the service itself speaks plain HTTP, but the page names its own origin with every write. */
+export const cameOverHttps = (c: Context) => c.req.header('origin')?.startsWith('https://') ?? false
+
 /**
  * Accepts requests only from this service's own pages. Against DNS rebinding, the host must be an IP address, localhost
- * or the configured name; the browser's headers tell which page sent the request.
+ * or a configured name; the browser's headers tell which page sent the request.
  */
 export function ownPages({ settings }: Service) {
-  const names = new Set(['localhost', settings.host.toLowerCase()])
+  const { host: listening, publicOrigin } = settings
+  const names = new Set(['localhost', listening.toLowerCase()])
+  if (publicOrigin) names.add(new URL(publicOrigin).hostname)
   return createMiddleware(async (c, next) => {
     const host = c.req.header('host') ?? new URL(c.req.url).host
     const site = c.req.header('sec-fetch-site')
     const origin = c.req.header('origin')
+    // A proxy may pass on the name that the browser asked for, or put its own in place
     const isOurs =
       (names.has(hostOf(host)) || isNumeric(hostOf(host))) &&
       (site === undefined || site === 'same-origin' || site === 'none') &&
-      (origin === undefined || origin.replace(/^https?:\/\//, '') === host)
+      (origin === undefined || origin === publicOrigin || origin.replace(/^https?:\/\//, '') === host)
     if (!isOurs) return c.json({ success: false, error: '只接受本应用的请求' }, 403)
     await next()
   })

@@ -2,6 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto'
 import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
 import { sha256Hex } from '../digest.ts'
+import { cameOverHttps } from '../guards/ownPages.ts'
 import type { Service } from '../service.ts'
 import { sims } from '../store/accounts/sims.ts'
 
@@ -20,7 +21,8 @@ export function numberOfThisPhone(c: Context, { store }: Service): string {
   const phone = held && known.phone(sha256Hex(held))
   if (phone) return phone
   const sim = randomBytes(32).toString('base64url')
-  setCookie(c, simCookie, sim, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: year })
+  const secure = cameOverHttps(c)
+  setCookie(c, simCookie, sim, { httpOnly: true, sameSite: 'Strict', path: '/', secure, maxAge: year })
   for (;;) {
     const drawn = randomPhone()
     if (known.add(sha256Hex(sim), drawn)) return drawn

@@ -36,6 +36,12 @@ const RELOAD_AFTER_MS = 800
 /** 20260105 as 01-05. */
 export const shortDate = (date: string) => date.replace(/^\d{4}(\d\d)(\d\d)$/, '$1-$2')
 
+/** Without https the browser forgets the password at each reload, and the daily backup stops there. */
+const hintOverHttp = () =>
+  window.isSecureContext === false
+    ? '\n\n⚠️ 当前页面不是 https：备份密码刷新后就会丢失，每日自动备份不会运行。请先改用 https 地址。'
+    : ''
+
 /** The plan, the list of backups, and buying, backing up and restoring. */
 export function useCloudBackup(texts: CloudBackupTexts) {
   const plan = ref(backupPlanOf({}))
@@ -84,7 +90,8 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   }
 
   async function upgrade() {
-    if (isUpgrading.value || !(await askConfirm(...texts.askUpgrade))) return
+    const [question, options] = texts.askUpgrade
+    if (isUpgrading.value || !(await askConfirm(question + hintOverHttp(), options))) return
     isUpgrading.value = true
     try {
       const { success, error } = await backupClient.upgrade()

@@ -70,3 +70,15 @@ test.each([
   await wait(20_000)
   expect(open.size).toBe(0)
 })
+
+test.each([
+  [false, 'https'],
+  [true, '系统设置'],
+])(
+  'where the page is secure: %s, a microphone that stays closed is put down to %s',
+  async (isSecure, reason) => {
+    vi.stubGlobal('isSecureContext', isSecure)
+    fakeMicrophone().getUserMedia.mockRejectedValue(new DOMException('denied', 'NotAllowedError'))
+    await expect(createVoiceRecorder().start()).rejects.toThrow(reason)
+  },
+)

@@ -1,6 +1,7 @@
 // The one microphone capture of the client. Every handle drives the same engine, under the options of the latest one.
 import { encodeWavPcm16 } from '../../../contract/wav.ts'
 import { base64Of } from './base64.ts'
+import { checkMicrophone } from './microphone.ts'
 
 export interface VoiceRecording {
   /** The WAV file without a data-URL prefix; empty when nothing was recorded. */
@@ -69,6 +70,7 @@ function closeStream() {
 }
 
 async function requestMicrophone() {
+  checkMicrophone()
   try {
     const audio = { echoCancellation: true, noiseSuppression: true, autoGainControl: true }
     stream = await navigator.mediaDevices.getUserMedia({ audio })

@@ -9,6 +9,7 @@ import {
 } from '../../../contract/channels.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
+import { ownOrigin } from '../../guards/ownPages.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
@@ -70,7 +71,7 @@ export function qq(service: Service) {
     const account = c.get('account')
     endSession(account)
     const expiresAt = now() + QQ_CODE_SECONDS * 1000
-    const login = bound.beginLogin(account, 'qq', new URL(c.req.url).origin, expiresAt)
+    const login = bound.beginLogin(account, 'qq', ownOrigin(c, service), expiresAt)
     const id = randomUUID()
     sessions.set(account, { id, login, expiresAt })
     // The code is a secret: this keeps it out of the stored answers

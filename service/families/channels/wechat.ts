@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { WechatChannelState } from '../../../contract/channels.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { ownOrigin } from '../../guards/ownPages.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
@@ -91,7 +92,7 @@ export function wechat(service: Service) {
   })
 
   routes.post('/bind/start', loggedIn, (c) => {
-    logins.start(c.get('account'), new URL(c.req.url).origin)
+    logins.start(c.get('account'), ownOrigin(c, service))
     return c.json({ ok: true })
   })
   routes.get('/bind/status', loggedIn, (c) => {

@@ -141,6 +141,7 @@ test('amounts that are negative, huge or no number make no order', async () => {
 
 test.each([
   [{ HOST: '0.0.0.0' }, false],
+  [{ PUBLIC_URL: 'https://vu.example' }, false],
   [{ HOST: '0.0.0.0', PAYMENT_STAND_IN: '1' }, true],
   [{ PAYMENT_STAND_IN: '0' }, false],
 ])('with %o payment works: %s', async (environment, ok) => {

@@ -1,3 +1,5 @@
+import { checkMicrophone } from '../microphone.ts'
+
 export interface Detector {
   /** Opens the microphone again; no effect while running. */
   start: () => void
@@ -17,6 +19,7 @@ export async function createDetector(
   onUtterance: (samples: Float32Array) => void,
   onLost: (failure: unknown) => void,
 ): Promise<Detector> {
+  checkMicrophone()
   const { MicVAD } = await import('@ricky0123/vad-web/dist/real-time-vad')
   let stream: MediaStream | undefined
   async function openMicrophone() {

@@ -73,3 +73,10 @@ test.each([
   await wait(500)
   expect([toasts(), call.state.value, microphone.isOpen]).toEqual([[told], 'listening', true])
 })
+
+test('over plain http the call says that it needs https', async () => {
+  vi.stubGlobal('isSecureContext', false)
+  const { toasts, wait } = await openCall()
+  await wait()
+  expect(toasts().join()).toContain('https')
+})

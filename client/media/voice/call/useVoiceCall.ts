@@ -8,6 +8,7 @@ import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import { base64Of } from '../base64.ts'
 import { fetchSpeech, type Speaker } from '../fetchSpeech.ts'
+import { NeedsHttps } from '../microphone.ts'
 import { withoutMedia } from '../spokenText.ts'
 import { cleanCallText, splitSpeechSegments, splitStreamSentences, withinTurn } from './callText.ts'
 import { createDetector, DETECTOR_RATE, type Detector } from './detector.ts'
@@ -69,7 +70,7 @@ export function useVoiceCall(host: CallHost) {
   function giveUp(failure: unknown) {
     if (callEnded) return
     console.warn('[call] listening', failure)
-    showToast('实时语音暂时不可用，请稍后重试', 'info')
+    showToast(failure instanceof NeedsHttps ? failure.message : '实时语音暂时不可用，请稍后重试', 'info')
     host.onUnavailable()
   }
 
