@@ -1,18 +1,20 @@
 import { expect, test, vi } from 'vitest'
-import { deviceStorage, GuardedStorage } from './storage.ts'
+import { GuardedStorage } from './storage.ts'
+
+const storage = new GuardedStorage(() => localStorage)
 
 test('a stamped value is found until it is too old', () => {
   vi.useFakeTimers({ now: 1_000_000 })
-  deviceStorage.setStamped('k', '张三')
+  storage.setStamped('k', '张三')
   vi.setSystemTime(1_000_500)
-  expect(deviceStorage.stamped('k', 500)).toEqual({ data: '张三', ts: 1_000_000 })
-  expect(deviceStorage.stamped('k', 499)).toBeUndefined()
+  expect(storage.stamped('k', 500)).toEqual({ data: '张三', ts: 1_000_000 })
+  expect(storage.stamped('k', 499)).toBeUndefined()
   vi.useRealTimers()
 })
 
 test.each(['', 'null', '7', '{"ts":5}', '{broken'])('%j is no stamped value', (stored) => {
-  deviceStorage.setText('k', stored)
-  expect(deviceStorage.stamped('k')).toBeUndefined()
+  storage.setText('k', stored)
+  expect(storage.stamped('k')).toBeUndefined()
 })
 
 test('an unavailable storage reads as empty', () => {

@@ -4,8 +4,15 @@ export interface StampedValue<T = unknown> {
   ts: number
 }
 
+/** The keys that may be written. The table of stored records declares them, since the kit knows no screen. */
+// biome-ignore lint/suspicious/noEmptyInterface: members are declared beside the table
+export interface StoredKeys {}
+type KeysOf<Place extends string> = StoredKeys extends Record<Place, infer Key extends string> ? Key : string
+export type DeviceKey = KeysOf<'device'>
+export type TabKey = KeysOf<'tab'>
+
 /** Web storage that never throws: it can be full, closed to the page, or hold what an older version wrote. */
-export class GuardedStorage {
+export class GuardedStorage<Key extends string = string> {
   readonly #open: () => Storage
 
   /** Looked up at each use, since merely accessing a blocked storage throws. */
@@ -22,7 +29,7 @@ export class GuardedStorage {
   }
 
   /** False when nothing was stored. */
-  setText(key: string, value: string): boolean {
+  setText(key: Key, value: string): boolean {
     try {
       this.#open().setItem(key, value)
       return true
@@ -42,7 +49,7 @@ export class GuardedStorage {
     }
   }
 
-  setJson(key: string, value: unknown): boolean {
+  setJson(key: Key, value: unknown): boolean {
     return this.setText(key, JSON.stringify(value))
   }
 
@@ -54,7 +61,7 @@ export class GuardedStorage {
     return Date.now() - ts <= maxAge ? { data: record.data, ts } : undefined
   }
 
-  setStamped(key: string, data: unknown, ts = Date.now()): boolean {
+  setStamped(key: Key, data: unknown, ts = Date.now()): boolean {
     return this.setJson(key, { data, ts })
   }
 
@@ -76,6 +83,6 @@ export class GuardedStorage {
 }
 
 /** Kept on the device over restarts. */
-export const deviceStorage = new GuardedStorage(() => localStorage)
+export const deviceStorage = new GuardedStorage<DeviceKey>(() => localStorage)
 /** Kept for this tab only; screens hand things over through it. */
-export const tabStorage = new GuardedStorage(() => sessionStorage)
+export const tabStorage = new GuardedStorage<TabKey>(() => sessionStorage)

@@ -1,7 +1,9 @@
 // Some screens store their default as soon as they open. A restore must not mistake that for the user's own choice.
-import { deviceStorage } from './storage.ts'
+import { type DeviceKey, deviceStorage } from './storage.ts'
 
-const copyKey = (key: string) => `${key}_default`
+type NameOf<Key> = Key extends `${infer Name}_default` ? Name : never
+
+const copyKey = <Key extends string>(key: Key) => `${key}_default` as const
 
 /** True while nothing is stored under the key, or only what `markAsDefault` found there. */
 export function holdsDefault(key: string) {
@@ -9,5 +11,5 @@ export function holdsDefault(key: string) {
   return text === undefined || text === deviceStorage.text(copyKey(key))
 }
 
-export const markAsDefault = (key: string) =>
+export const markAsDefault = (key: NameOf<DeviceKey>) =>
   deviceStorage.setText(copyKey(key), deviceStorage.text(key) ?? '')

@@ -2,11 +2,11 @@
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
-import { isPrivateChatKey } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
+import { privateChatKey, storedPrivateChats } from '../../shell/stores/privateChats.ts'
 
 export interface DataOutcome {
   isDone: boolean
@@ -33,7 +33,7 @@ async function attempt(fallback: string, work: () => Promise<string>) {
 
 /** If they stayed on the device, the next save would send them back to the service. */
 function forgetPrivateChats() {
-  for (const key of deviceStorage.keys().filter(isPrivateChatKey)) deviceStorage.remove(key)
+  for (const id of storedPrivateChats()) deviceStorage.remove(privateChatKey(id))
 }
 
 export function exportAllData(unsupported: string, day = localDate()): DataOutcome {

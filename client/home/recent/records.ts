@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, textOf } from '../../../contract/fields.ts'
 import { loadGroups } from '../../agents/groups/groupStore.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { privateChatKey } from '../../shell/stores/privateChats.ts'
 
 /** A skill character as the lists of the home screen need it. */
 export interface FriendRecord {
@@ -45,11 +46,9 @@ export interface GroupRecord {
 export const readGroups = (): GroupRecord[] =>
   loadGroups().map((group) => ({ unread: undefined, unread_count: undefined, ...group }))
 
-const historyKey = (agentId: string) => `rerev_private_chat_${agentId}`
-
 export function lastPrivateMessage(agentId: string): Fields | undefined {
-  const stored = deviceStorage.json(historyKey(agentId))
+  const stored = deviceStorage.json(privateChatKey(agentId))
   return Array.isArray(stored) ? fieldsOf(stored.at(-1)) : undefined
 }
 
-export const removePrivateChat = (agentId: string) => deviceStorage.remove(historyKey(agentId))
+export const removePrivateChat = (agentId: string) => deviceStorage.remove(privateChatKey(agentId))

@@ -10,7 +10,7 @@ const POLL_MS = 5000
 
 const polled = shallowReactive(new Set<string>())
 const listeners = new Set<(id: string) => void>()
-const flagOf = (id: string) => `life_generating_${id}`
+const flagOf = (id: string) => `life_generating_${id}` as const
 
 export const isGenerating = (id: string) => polled.has(id)
 export const wasGenerating = (id: string) => deviceStorage.text(flagOf(id)) === '1'

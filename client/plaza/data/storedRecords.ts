@@ -62,7 +62,7 @@ export function dropExpiredRecords() {
 }
 
 export function listCache(sort: string, search: string) {
-  const key = `${LIST_CACHE}${sort}${search && `:${search}`}`
+  const key = `${LIST_CACHE}${sort}${search && `:${search}`}` as const
   return {
     read() {
       const { items, hasMore } = freshRecord(key, LIST_FRESH_MS)
@@ -85,10 +85,11 @@ function trialMessageOf(value: unknown): PlazaTrialMessage | undefined {
   }
 }
 
+const trialLogKey = (id: string) => `${TRIAL_LOG}${id}` as const
 export const readTrialLog = (id: string) =>
-  listOf(freshRecord(TRIAL_LOG + id, TRIAL_LOG_KEPT_MS).msgs, trialMessageOf)
+  listOf(freshRecord(trialLogKey(id), TRIAL_LOG_KEPT_MS).msgs, trialMessageOf)
 export const writeTrialLog = (id: string, lines: PlazaTrialMessage[]) =>
-  deviceStorage.setJson(TRIAL_LOG + id, {
+  deviceStorage.setJson(trialLogKey(id), {
     ts: Date.now(),
     msgs: lines.slice(-TRIAL_LOG_LINES),
   } satisfies PlazaTrialLog)

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { idOf, listOf, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { type PlazaRole, plazaRoleOf } from '../../../contract/plaza.ts'
-import { deviceStorage } from '../../kit/storage.ts'
+import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import {
   type AuthorSource,
@@ -69,7 +69,7 @@ function subscriptionOf(value: unknown, key: string): PlazaAuthorSubscription {
 }
 
 /** A stored object, held in memory as a map and written back whole after each change. */
-function storedMap<Value>(storageKey: string, read: (value: unknown, key: string) => Value | undefined) {
+function storedMap<Value>(storageKey: DeviceKey, read: (value: unknown, key: string) => Value | undefined) {
   const stored = Object.entries(recordOf(deviceStorage.json(storageKey))).flatMap(([key, value]) => {
     const sound = read(value, key)
     return sound === undefined ? [] : [[key, sound] as const]

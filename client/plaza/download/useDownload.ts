@@ -11,6 +11,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
+import { privateChatKey } from '../../shell/stores/privateChats.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { fetchBytes, fetchRoleData } from '../data/plazaClient.ts'
 import { plazaAssetUrl } from '../data/roles.ts'
@@ -72,7 +73,7 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     if (handOff?.id !== id) return
     const { messages } = handOff
     handOff = undefined
-    const key = `rerev_private_chat_${id}`
+    const key = privateChatKey(id)
     if (messages.length === 0 || listOf(deviceStorage.json(key)).length > 0) return
     const now = Date.now()
     deviceStorage.setJson(

@@ -1,5 +1,6 @@
 import { listOf, optionalNumber } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { privateChatKey } from '../../shell/stores/privateChats.ts'
 import { type PrivateMessage, storedFormOf } from './privateMessage.ts'
 
 type StoredMessage = ReturnType<typeof storedFormOf>
@@ -18,10 +19,10 @@ const reductions: ((message: StoredMessage) => StoredMessage)[] = [
 
 /** One agent's history on the device. */
 export function historyStorage(agentId: string) {
-  const key = `rerev_private_chat_${agentId}`
+  const key = privateChatKey(agentId)
   // Neither key uses the histories' prefix, since every key with that prefix is read as a chat
-  const damagedKey = `rerev_damaged_chat_${agentId}`
-  const removedKey = `rerev_removed_messages_${agentId}`
+  const damagedKey = `rerev_damaged_chat_${agentId}` as const
+  const removedKey = `rerev_removed_messages_${agentId}` as const
 
   return {
     text: () => deviceStorage.text(key),

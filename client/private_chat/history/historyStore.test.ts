@@ -6,7 +6,7 @@ import { privateHistoryOf } from './historyStore.ts'
 
 async function open(stored: unknown, routes: FakeRoutes = {}) {
   const id = newKey('a')
-  const key = `rerev_private_chat_${id}`
+  const key = `rerev_private_chat_${id}` as const
   deviceStorage.setText(key, typeof stored === 'string' ? stored : JSON.stringify(stored))
   const service = fakeService({ 'POST /api/agent/history/import': {}, ...routes })
   const history = privateHistoryOf(id)

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useRelationship } from '../../agents/useRelationship.ts'
-import { tabStorage } from '../../kit/storage.ts'
+import { type TabKey, tabStorage } from '../../kit/storage.ts'
 import { lifeEntryHidden } from '../../shell/config.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import type { ChatState } from '../useChatState.ts'
@@ -17,7 +17,7 @@ export function useAgentTools({ chatKey, agent, history, pendingText }: ChatStat
     pendingText.value = ''
   }
 
-  function openMoments(key: string, record: object, otherKey: string) {
+  function openMoments(key: TabKey, record: object, otherKey: TabKey) {
     if (lifeEntryHidden) return
     tabStorage.remove(otherKey)
     tabStorage.setJson(key, record)

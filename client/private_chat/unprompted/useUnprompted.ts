@@ -67,7 +67,7 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
   }
 
   async function requestDailyGreeting() {
-    const dayKey = `pc_greet_day_${chatKey}`
+    const dayKey = `pc_greet_day_${chatKey}` as const
     if (isSpeaking() || deviceStorage.text(dayKey) === localDate()) return
     const context = messages.value.slice(-8).map(({ role, content }) => ({ role, content }))
     const content = await privateChatClient.greeting({ slug: chatKey, context }).catch(() => '')

@@ -17,7 +17,7 @@ function storedName() {
 
 function balanceKey(userName: string) {
   const name = userName || storedName()
-  return name ? `zq_credits_cache_${name}` : 'zq_credits_cache'
+  return name ? (`zq_credits_cache_${name}` as const) : 'zq_credits_cache'
 }
 
 export const keptBalance = (userName: string) =>

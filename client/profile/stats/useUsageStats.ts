@@ -4,9 +4,8 @@ import { usageStatsOf } from '../../../contract/usageStats.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { dayStart, localDate } from '../../kit/time.ts'
 import { checked } from '../../shell/requests/requestTable.ts'
+import { privateChatKey, storedPrivateChats } from '../../shell/stores/privateChats.ts'
 import { type LocalChats, mergeStats } from './usageStats.ts'
-
-const HISTORY_KEY = 'rerev_private_chat_'
 
 const statsClient = {
   stats: checked(usageStatsOf, () => ['GET', '/api/user/stats']),
@@ -17,13 +16,7 @@ const statsClient = {
 }
 
 const storedHistories = (): LocalChats['histories'] =>
-  deviceStorage
-    .keys()
-    .filter((key) => key.startsWith(HISTORY_KEY))
-    .map((key) => {
-      const history = deviceStorage.json(key)
-      return [key.slice(HISTORY_KEY.length), Array.isArray(history) ? history : []]
-    })
+  storedPrivateChats().map((id) => [id, listOf(deviceStorage.json(privateChatKey(id)))])
 
 export function useUsageStats() {
   const stats = shallowRef(usageStatsOf({}))

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { deviceStorage } from '../../kit/storage.ts'
+import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { tokenWith } from '../testLogin.ts'
 import { findStoredLogin, markLoginPending } from './storedLogin.ts'
 
@@ -11,7 +11,7 @@ const expired = tokenWith({ user_id: 4, exp: Math.floor(now / 1000) })
 interface Case {
   what: string
   /** Key, value and age in days. */
-  stored: [key: string, data: unknown, age: number][]
+  stored: [key: DeviceKey, data: unknown, age: number][]
   found: unknown
   /** What lies there afterwards. */
   left?: Record<string, unknown>

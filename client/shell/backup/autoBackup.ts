@@ -11,7 +11,7 @@ let isRunning = false
 let failures = 0
 
 function warnOnceADay(text: string) {
-  const key = `rerev_autobackup_warn_${new Date().toISOString().slice(0, 10)}`
+  const key = `rerev_autobackup_warn_${new Date().toISOString().slice(0, 10)}` as const
   if (deviceStorage.text(key) !== undefined) return
   deviceStorage.setText(key, '1')
   showToast(text, 'error')

@@ -38,7 +38,7 @@ async function restore(backup: CloudBackup) {
 export async function offerRestore(phone: string): Promise<boolean> {
   if (!phone) return true
   if (isRunning) return false
-  const askedKey = `rerev_cloud_restore_prompted_${phone}`
+  const askedKey = `rerev_cloud_restore_prompted_${phone}` as const
   if (Date.now() - numberOf(recordOf(deviceStorage.json(askedKey)).ts) < QUIET_MS) return true
 
   isRunning = true

@@ -90,4 +90,4 @@ export function tipsFor(path: string): PageTip[] {
 
 /** The stored key that says a screen's guide is finished; all character chats share one. */
 export const doneKeyOf = (path: string) =>
-  `rerev_pg_done_${(path.split('/')[1] || 'home').replace(/[^\w-]/g, '_')}`
+  `rerev_pg_done_${(path.split('/')[1] || 'home').replace(/[^\w-]/g, '_')}` as const

@@ -44,7 +44,7 @@ test.each([
   },
   { who: 'without ids, a stranger', token: nameless, known: { zq_username: '{"data":"岚"}' }, isOther: true },
 ])('$who: wiped $isOther', async ({ known, token = mine, isOther }) => {
-  for (const [key, value] of Object.entries(known)) deviceStorage.setText(key, value)
+  for (const [key, value] of Object.entries(known)) localStorage.setItem(key, value)
   agentStore.agents.splice(0, Infinity, { id: 'a1', name: '阿砚' })
 
   const login = await finishLogin({ token, phone: '13800000000', username: '雨' })

@@ -32,7 +32,7 @@ export function hideChatcardNotice() {
 export function showChatcardAlert(card: SpentCard) {
   const name = card.name || '畅聊卡'
   if (card.card_id) {
-    const key = `rerev_chatcard_alerted_${card.card_id}`
+    const key = `rerev_chatcard_alerted_${card.card_id}` as const
     if (deviceStorage.text(key) !== undefined) return
     deviceStorage.setText(key, '1')
   }

@@ -1,16 +1,18 @@
-import { deviceStorage } from '../../kit/storage.ts'
+import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 
 /** A short-lived cache of service responses, each stored under `zq_` and its name. */
-const keyOf = (name: string) => `zq_${name}`
+type NameOf<Key> = Key extends `zq_${infer Name}` ? Name : never
+type AnswerName = NameOf<DeviceKey>
+const keyOf = (name: AnswerName) => `zq_${name}` as const
 const SHORT_MS = 30_000
 
 /** The cached response, null when there is none or it is older than `maxAge` milliseconds. */
-export const cacheGet = (name: string, maxAge = SHORT_MS): unknown =>
+export const cacheGet = (name: AnswerName, maxAge = SHORT_MS): unknown =>
   deviceStorage.stamped(keyOf(name), maxAge)?.data ?? null
 
-export const cachePut = (name: string, data: unknown) => deviceStorage.setStamped(keyOf(name), data)
+export const cachePut = (name: AnswerName, data: unknown) => deviceStorage.setStamped(keyOf(name), data)
 
-export function cacheRemove(name: string) {
+export function cacheRemove(name: AnswerName) {
   if (name) deviceStorage.remove(keyOf(name))
 }
 
@@ -19,7 +21,7 @@ export function cacheRemove(name: string) {
  * cached one, waits for the fetch.
  */
 export async function cachedFetch<T>(
-  name: string,
+  name: AnswerName,
   fetcher: () => Promise<T>,
   maxAge = SHORT_MS,
   onFresh?: (value: T) => void,

@@ -2,7 +2,7 @@ import { listOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 const KEY_BEGINNING = 'zq_blocked_'
-const keyOf = (slug: string) => KEY_BEGINNING + slug
+const keyOf = (slug: string) => `${KEY_BEGINNING}${slug}` as const
 
 /** A blocked character sends nothing of its own accord; the user can still write to it. */
 export const isBlocked = (slug: string) => deviceStorage.text(keyOf(slug)) === '1'

@@ -44,19 +44,15 @@ function customThemeOf(stored: unknown): CustomTheme | undefined {
 
 const readThemeValue = (name: string) => deviceStorage.json(`theme_${name}`)
 
-function store(name: string, value: unknown) {
-  const key = `theme_${name}`
-  try {
-    localStorage.setItem(key, JSON.stringify(value))
-  } catch (failure) {
-    console.error('[theme] 保存失败(可能超限)', key, failure)
-  }
+function store(name: 'themeId' | 'customTheme' | 'chatBgImage', value: unknown) {
+  const key = `theme_${name}` as const
+  if (!deviceStorage.setJson(key, value)) console.error('[theme] 保存失败(可能超限)', key)
 }
 
 /** Earlier versions kept these values as stamped records under keys of their own. */
 function moveOldValues() {
   if (deviceStorage.text('theme_themeId') !== undefined) return
-  for (const name of ['themeId', 'customTheme', 'chatBgImage']) {
+  for (const name of ['themeId', 'customTheme', 'chatBgImage'] as const) {
     const oldKey = `zq_${name}`
     if (!deviceStorage.text(oldKey)) continue
     const record = deviceStorage.stamped(oldKey)

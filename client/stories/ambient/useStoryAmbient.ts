@@ -28,7 +28,7 @@ export function useStoryAmbient(state: StoryPageState) {
   const latest = useLatest()
   const previewEnd = useTimeout()
   const seed = () => state.story?.ambient_seed || state.story?.id || ''
-  const key = () => `st_amb_${state.story?.id}`
+  const key = () => `st_amb_${state.story?.id}` as const
   const ambientChoice = computed(() =>
     pickAmbientScene(
       { ...state.story?.world, ambient_scene: state.story?.ambient_scene },

@@ -9,8 +9,8 @@ const COVER_LIMITS = { side: 720, quality: 0.75 }
 
 /** The cover that was last chosen for this kind of send. */
 export function useCover(kind: StarSendKind) {
-  const themeKey = `rerev_star_cover_${kind}_theme`
-  const imageKey = `rerev_star_cover_${kind}_img`
+  const themeKey = `rerev_star_cover_${kind}_theme` as const
+  const imageKey = `rerev_star_cover_${kind}_img` as const
   const theme = shallowRef(coverThemeOf(kind, deviceStorage.text(themeKey) ?? ''))
   const image = ref(deviceStorage.text(imageKey) ?? '')
   const isPanelOpen = ref(false)

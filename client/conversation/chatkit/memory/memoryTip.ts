@@ -14,7 +14,7 @@ export const isMemoryTipDone = () => deviceStorage.text(DONE) === '1'
 /** Counts one message with a character; the one that reaches the threshold brings the tip. */
 export function countMemoryTip(key: string, name: string, threshold = 8) {
   if (isMemoryTipDone()) return
-  const counter = `rerev_mem_tip_cnt_${key || 'default'}`
+  const counter = `rerev_mem_tip_cnt_${key || 'default'}` as const
   const count = (Number(deviceStorage.text(counter)) || 0) + 1
   deviceStorage.setText(counter, String(count))
   memoryTipCount.value = count

@@ -1,10 +1,10 @@
-import { deviceStorage } from '../../../kit/storage.ts'
+import { type DeviceKey, deviceStorage } from '../../../kit/storage.ts'
 import { choiceButtons } from './page.ts'
 
 const NAMES = ['极简', '霓虹', '像素']
 
 interface SkinOptions {
-  key: string
+  key: DeviceKey
   /** What this page calls the light look. */
   light: 'minimal' | 'plain'
   /** A stored id that names no skin stays as it is: it looks light, but no choice is marked. */

@@ -1,4 +1,4 @@
-import { deviceStorage } from '../../../kit/storage.ts'
+import { type DeviceKey, deviceStorage } from '../../../kit/storage.ts'
 import { holdsDefault, markAsDefault } from '../../../kit/storedDefaults.ts'
 import { launcherApps } from '../../apps/launcherApps.ts'
 import { getLauncherState, LAUNCHER_KEY, setBlocks, setFolders } from '../launcherStore.ts'
@@ -31,7 +31,8 @@ export const saveFolders = (folders: Layout['folders']) =>
   setFolders(folders.map(({ id, name, items }) => ({ id, name, items })))
 
 /** True when a one-time step has already run, and marks it as run. Without storage it counts as run. */
-const isDone = (flag: string) => deviceStorage.text(flag) !== undefined || !deviceStorage.setText(flag, '1')
+const isDone = (flag: DeviceKey) =>
+  deviceStorage.text(flag) !== undefined || !deviceStorage.setText(flag, '1')
 
 /** Loads the stored layout and migrates it; any changes are saved at once. */
 export function loadLayout(rows: Rows): Layout {
