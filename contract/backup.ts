@@ -1,7 +1,5 @@
 import { listOf, optionalText, recordOf, textOf } from './fields.ts'
 
-/** In credits. */
-export const backupPrices = { manual: 10, member: 50 }
 export const SHORTEST_BACKUP_PASSWORD = 6
 
 /** The keys of the device's storage that belong to the account, each with its stored text. */

@@ -1,7 +1,5 @@
 import { fieldsOf, numberOf, optionalNumber } from './fields.ts'
 
-export const REPAIR_COST = 5
-
 export interface CheckinStatus {
   checked_in_today: boolean
   /** What today's check-in granted; 0 before it. */

@@ -1,9 +1,11 @@
+import { turnPrices } from './prices.ts'
+
 /** How many rounds of a conversation a character keeps in mind, and what a round costs; in display order. */
 export const tierCatalogue = {
-  free: { rounds: 10, price: 2 },
-  standard: { rounds: 20, price: 4 },
-  advanced: { rounds: 40, price: 6 },
-  pro: { rounds: 60, price: 8 },
+  free: { rounds: 10, price: turnPrices.free },
+  standard: { rounds: 20, price: turnPrices.standard },
+  advanced: { rounds: 40, price: turnPrices.advanced },
+  pro: { rounds: 60, price: turnPrices.pro },
 }
 
 export type TierId = keyof typeof tierCatalogue

@@ -4,9 +4,6 @@ import { idOf, recordOf, textOf } from './fields.ts'
 export const paidServiceKinds = ['moments', 'life', 'proactive'] as const
 export type PaidServiceKind = (typeof paidServiceKinds)[number]
 
-/** Credits a day, for each character. */
-export const dailyPrices: Record<PaidServiceKind, number> = { moments: 15, life: 32, proactive: 10 }
-
 export interface PaidServiceItem {
   agent_id: string
   name: string

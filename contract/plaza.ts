@@ -11,7 +11,6 @@ export const LONGEST_COLLECTION = 30
 const LONGEST_STORY = 20_000
 /** What a voiced role's download counts for in the popularity order, on both sides, so that pages join up. */
 export const VOICED_WEIGHT = 1.2
-export const plazaPrices = [0, 3] as const
 
 export const ROLES_FOLDER = 'agent-plaza'
 export const roleFolder = (id: string) => `${ROLES_FOLDER}/${id}`

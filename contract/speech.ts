@@ -28,6 +28,9 @@ export const NO_RECOGNITION = 'no_recognition'
 /** A reply becomes a voice message only up to this length. */
 export const LONGEST_VOICE_REPLY = 80
 
+/** Up to this length, reading a reply aloud is charged once. */
+export const LONGEST_READING = 500
+
 /** The most characters that are spoken in one turn of a call. */
 export const LONGEST_CALL_TURN = 600
 

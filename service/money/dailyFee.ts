@@ -1,4 +1,5 @@
-import { dailyPrices, type PaidServiceKind } from '../../contract/paidServices.ts'
+import type { PaidServiceKind } from '../../contract/paidServices.ts'
+import { dailyPrices } from '../../contract/prices.ts'
 import type { Service } from '../service.ts'
 import { addDays, daysBetween, localDay } from '../store/localTime.ts'
 import { charges } from './charges.ts'

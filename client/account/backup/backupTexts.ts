@@ -1,3 +1,4 @@
+import { backupPrices } from '../../../contract/prices.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import type { Question } from '../flows/wording.ts'
 import type { BackupPasswordTexts } from './useBackupPassword.ts'
@@ -10,13 +11,13 @@ const showRecovery = (code: string): Question => [
 
 export const cloudBackupTexts: CloudBackupTexts = {
   askUpgrade: [
-    '开通云备份会员版（50 积分 · 永久买断）：每日自动备份、不限次数、永久保留。确定开通吗？',
+    `开通云备份会员版（${backupPrices.member} 积分 · 永久买断）：每日自动备份、不限次数、永久保留。确定开通吗？`,
     { icon: '👑', title: '开通会员版' },
   ],
   upgraded: ['会员版已开通', 'success'],
   upgradeFailed: (reason) => [reason, 'error'],
   askPaidBackup: [
-    '积分版手动备份将消耗 10 积分（不限次数，永久保留）。确定备份吗？',
+    `积分版手动备份将消耗 ${backupPrices.manual} 积分（不限次数，永久保留）。确定备份吗？`,
     { icon: '📦', title: '积分版手动备份' },
   ],
   packing: '正在打包并上传…',

@@ -1,12 +1,12 @@
 import { computed, ref } from 'vue'
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import {
-  dailyPrices,
   type PaidServiceItem,
   type PaidServiceKind,
   paidServiceItemOf,
   paidServiceKinds,
 } from '../../../contract/paidServices.ts'
+import { dailyPrices } from '../../../contract/prices.ts'
 import { NOT_LOADED } from '../../kit/failedLoads.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { checked } from '../../shell/requests/requestTable.ts'

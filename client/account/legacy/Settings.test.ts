@@ -43,7 +43,7 @@ test('after a failed load a save writes the chosen theme and nothing else', asyn
 test("the memory tip's link opens the tiers, in the service's order", async () => {
   const tiers = { pro: { rounds: 60, price: 8 }, free: { rounds: 10, price: 2 } }
   const { page } = await openSettings({ 'GET /api/user/context-tier': { tiers } }, '/settings?anchor=memory2')
-  expect(page.text()).toMatch(/专业档.*主聊 9 积分\/轮起.*基础档/s)
+  expect(page.text()).toMatch(/专业档.*8 积分\/轮.*基础档/s)
 })
 
 test('a refused temperature is not shown as saved', async () => {

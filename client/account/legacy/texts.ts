@@ -1,4 +1,5 @@
 // What the all-in-one settings page says in the flows that it shares with the account sections.
+import { backupPrices } from '../../../contract/prices.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { BackupPasswordTexts } from '../backup/useBackupPassword.ts'
 import type { CloudBackupTexts } from '../backup/useCloudBackup.ts'
@@ -34,14 +35,18 @@ const passwordOrCode = { password: true, placeholder: '备份密码 / 恢复码'
 
 export const cloudBackupTexts: CloudBackupTexts = {
   askUpgrade: [
-    '开通云备份会员版（50 积分 · 永久买断）：每日自动备份、不限次数、永久保留。\n\n当前价格为永久优惠价，后续可能调整。确定开通吗？',
-    { icon: '👑', title: '开通会员版', plainText: '开通云备份会员版（50积分永久）？' },
+    `开通云备份会员版（${backupPrices.member} 积分 · 永久买断）：每日自动备份、不限次数、永久保留。\n\n当前价格为永久优惠价，后续可能调整。确定开通吗？`,
+    { icon: '👑', title: '开通会员版', plainText: `开通云备份会员版（${backupPrices.member}积分永久）？` },
   ],
   upgraded: ['✅ 会员版已开通（永久）'],
   upgradeFailed: (reason) => [`❌ ${reason}`, 'error'],
   askPaidBackup: [
-    '积分版手动备份将消耗 10 积分（不限次数，永久保留）。\n\n确定备份吗？',
-    { icon: '📦', title: '积分版手动备份', plainText: '积分版手动备份将消耗10积分（不限次数），确定？' },
+    `积分版手动备份将消耗 ${backupPrices.manual} 积分（不限次数，永久保留）。\n\n确定备份吗？`,
+    {
+      icon: '📦',
+      title: '积分版手动备份',
+      plainText: `积分版手动备份将消耗${backupPrices.manual}积分（不限次数），确定？`,
+    },
   ],
   packing: '正在打包并上传（聊天/记忆/进度/设置；首次全量，之后只传变化）…',
   askFirstPassword: [

@@ -1,3 +1,4 @@
+import { textGamePrices } from '../../../contract/prices.ts'
 import type { AiGameOptions } from './records.ts'
 
 /** The chosen entry's id for each option group. */
@@ -26,8 +27,9 @@ export const firstEntries = ({ groups }: AiGameOptions): Chosen =>
 
 export function costLines(game: string, { cost: { open, call, win }, isHellOpen, hellNeed }: AiGameOptions) {
   if (game === 'lifesim') {
+    const { me, ta, together } = textGamePrices.lifeOpening
     return [
-      '开局扣积分：我的人生 3 · TA 的人生 5 · 我们一起 8；赢一局 +8，地狱难度额外 +4',
+      `开局扣积分：我的人生 ${me} · TA 的人生 ${ta} · 我们一起 ${together}；每次操作 -${call}；赢一局 +${win}，地狱难度额外 +4`,
       isHellOpen
         ? '地狱难度已解锁（累计胜利够了）'
         : `地狱难度还差 ${hellNeed} 场胜利解锁（当前进度看战绩页）`,

@@ -6,6 +6,7 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
+import { petPrices } from '../../../contract/prices.ts'
 import { pick } from '../../kit/chance.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { PET_LINES } from './petLines.ts'
@@ -32,10 +33,10 @@ export const PET_TUNING = {
   offlineDecayCapDays: 3,
   fullThreshold: 80,
   reviveSatiety: 50,
-  reviveCost: 680,
-  timewindCost: 480,
+  reviveCost: petPrices.revive,
+  timewindCost: petPrices.timewind,
   foodSatiety: 20,
-  foodPointRate: 20,
+  foodPointRate: petPrices.foodPoint,
   hungryAt: 65,
   weakAt: 35,
   criticalAt: 15,

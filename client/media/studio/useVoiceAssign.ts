@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { voicePrices } from '../../../contract/prices.ts'
 import type { PresetVoice } from '../../../contract/publicVoice.ts'
 import { defaultVoice } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
@@ -100,7 +101,7 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
   void loadAssignableVoices()
   if (!deviceStorage.text(PRICE_HINT_SHOWN)) {
     deviceStorage.setText(PRICE_HINT_SHOWN, '1')
-    showToast('设为该角色后，每次对话朗读按 3 积分扣费', 'info')
+    showToast(`设为该角色后，每次对话朗读按 ${voicePrices.reading} 积分扣费`, 'info')
   }
   return { rows, selectedKey, currentLine, isSaving, player, previewVoice, assignVoiceToCharacter }
 }

@@ -1,4 +1,5 @@
-const LONGEST_READING = 500
+import { LONGEST_READING } from '../../../contract/speech.ts'
+
 const LONGEST_SENTENCE = 120
 const SHORTEST_CLAUSE = 60
 

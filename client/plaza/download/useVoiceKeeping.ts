@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { VoiceSetting } from '../../../contract/agent.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
+import { voicePrices } from '../../../contract/prices.ts'
 import {
   loadVoiceSlots,
   saveVoiceSlots,
@@ -61,7 +62,7 @@ export function useVoiceKeeping() {
       storeWith(
         entry,
         { slots, unlocked: unlocked + 1 },
-        `✅ 已解锁 1 个槽位并存入「${entry.name}」（扣 5 积分）`,
+        `✅ 已解锁 1 个槽位并存入「${entry.name}」（扣 ${voicePrices.slot} 积分）`,
       )
       void refreshCredits()
       closeSlotDialog()

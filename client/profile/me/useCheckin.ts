@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
-import { type CheckinStatus, checkinStatusOf, REPAIR_COST } from '../../../contract/checkin.ts'
+import { type CheckinStatus, checkinStatusOf } from '../../../contract/checkin.ts'
 import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { REPAIR_COST } from '../../../contract/prices.ts'
 import { emptyText, figureText } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'

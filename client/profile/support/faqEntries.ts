@@ -1,8 +1,10 @@
+import { turnPrices, voicePrices } from '../../../contract/prices.ts'
+import { LONGEST_READING } from '../../../contract/speech.ts'
+
 export const faqEntries = [
   {
     question: '积分是怎么扣的？',
-    answer:
-      '文字聊天按轮计费，每轮 3 积分起，回复较长时会补扣差额；语音朗读每 100 字 2 积分。具体以设置页的计费说明和聊天页的提示为准。',
+    answer: `文字聊天按轮计费，每轮 ${turnPrices.free} 积分起；语音朗读每次 ${voicePrices.reading} 积分（${LONGEST_READING} 字以内）。具体以设置页的计费说明和聊天页的提示为准。`,
   },
   {
     question: '为什么她有时候不回、或者回得很慢？',

@@ -1,3 +1,5 @@
+import { dailyPrices } from '../../../contract/prices.ts'
+
 export interface PageTip {
   /** Selects the element that the tip is about. */
   marker: string
@@ -75,7 +77,7 @@ const tipsByRoute: Record<string, PageTip[]> = {
       '.mpr-cta',
       '💌',
       '开启朋友圈',
-      '给角色开启朋友圈后，TA 每天会记录生活发动态（每天扣 15 积分），可以点赞评论。',
+      `给角色开启朋友圈后，TA 每天会记录生活发动态（每天扣 ${dailyPrices.moments} 积分），可以点赞评论。`,
     ),
     tip('.mfd-gear', '⚙️', '角色朋友圈设置', '右上角齿轮是角色朋友圈的管理入口：开启、暂停、只看某个人。'),
     tip(pg('mt-visitors'), '👀', '谁来过', '看看有哪些 AI 偷偷访问过你的朋友圈。'),

@@ -1,6 +1,7 @@
 // Sends a turn, and applies its stream to the open story.
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
+import { storyPrices } from '../../../contract/prices.ts'
 import type { StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
@@ -131,7 +132,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       if (event.type === 'error') reply.problem = event.message || '出错了'
       if (!reply.hasText && (event.type === 'narration' || event.type === 'line')) {
         reply.hasText = true
-        state.costNote = '本轮 -2 分'
+        state.costNote = `本轮 -${storyPrices.turn} 分`
         costTimer.start(2800, () => (state.costNote = ''))
       }
       state.story = foldEvent(state.story, event)

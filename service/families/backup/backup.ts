@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type BackupPlan, backupPrices, SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { type BackupPlan, SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { backupPrices } from '../../../contract/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { guessLimit } from '../../guards/limits.ts'

@@ -1,4 +1,6 @@
 import { textOf } from '../../../contract/fields.ts'
+import { voicePrices } from '../../../contract/prices.ts'
+import { LONGEST_READING } from '../../../contract/speech.ts'
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { OutgoingMessage } from '../../outside/messenger/messenger.ts'
@@ -8,7 +10,6 @@ import { type Channel, channels, type NewChannelEvent } from '../../store/chats/
 import { localDay } from '../../store/localTime.ts'
 import { isNight } from '../proactive/times.ts'
 import { speaker } from '../voice/speaker.ts'
-import { LONGEST_READING, READING_PRICE } from '../voice/speechMeter.ts'
 import { bindings, speaks } from './bindings.ts'
 import { segmentsOf } from './segments.ts'
 
@@ -66,7 +67,7 @@ export function outgoing(service: Service) {
     const paid = await paidWork(service)
       .inBackground(
         role.account,
-        { price: READING_PRICE, category: 'tts', note: '语音朗读', role: role.name },
+        { price: voicePrices.reading, category: 'tts', note: '语音朗读', role: role.name },
         () => speech.speak(role.account, words, voice, textOf(role.agent?.tts_style)),
       )
       .catch(ignoreModelFailure)

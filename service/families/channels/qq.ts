@@ -7,6 +7,7 @@ import {
   type QqBindSession,
   type QqChannelState,
 } from '../../../contract/channels.ts'
+import { voicePrices } from '../../../contract/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { ownOrigin } from '../../guards/ownPages.ts'
@@ -14,7 +15,6 @@ import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
 import { channels } from '../../store/chats/channels.ts'
-import { READING_PRICE } from '../voice/speechMeter.ts'
 import { bindings, slugOf, speaks } from './bindings.ts'
 
 const Role = v.object({ slug: v.string(), autoRead: v.optional(v.boolean(), false) })
@@ -52,7 +52,7 @@ export function qq(service: Service) {
       connected: channel.address !== null && !channel.is_lapsed,
       roleId: role ? slugOf('qq', role) : '',
       roleName: role?.name ?? '',
-      costPerMessage: turnPrice === undefined ? null : turnPrice + (autoRead ? READING_PRICE : 0),
+      costPerMessage: turnPrice === undefined ? null : turnPrice + (autoRead ? voicePrices.reading : 0),
       noSplit: !bound.splits(channel, role),
       noSplitSource: channel.splits === null ? 'default' : 'manual',
       maxSegments: QQ_MOST_SEGMENTS,

@@ -1,13 +1,12 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { PERSONA_PRICE } from '../../../contract/prices.ts'
 import { engines } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { draftPersona } from './draftPersona.ts'
-
-const PRICE = 2
 
 const Described = v.object({ description: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(1000)) })
 
@@ -69,7 +68,7 @@ export function persona(service: Service) {
         ],
         fallback: () => v.parse(Persona, draftPersona(description)),
       })
-    const bill = { price: PRICE, category: 'agent', note: '智能生成人设' } as const
+    const bill = { price: PERSONA_PRICE, category: 'agent', note: '智能生成人设' } as const
     return pay.json(c, bill, write, (written) => ({
       status: 'ok',
       persona: written,

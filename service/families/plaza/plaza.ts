@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { type RoleFileName, roleFileTypes, roleFolder } from '../../../contract/plaza.ts'
+import { authorShare } from '../../../contract/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { rateLimit } from '../../guards/limits.ts'
@@ -16,7 +17,6 @@ import { reviewByWords } from './review.ts'
 import { roleFiles } from './roleFiles.ts'
 
 const UPLOADS_AN_HOUR = 120
-const AUTHORS_SHARE = 0.5
 
 const Word = v.optional(v.pipe(v.string(), v.trim()), '')
 const ListQuery = v.object({
@@ -84,7 +84,7 @@ export function plaza(service: Service) {
     return pay.purchase(c, { ...label, price, note: '下载广场角色', whenShort }, () => {
       roles.addDownload(account, role.id)
       if (price > 0 && role.account !== null)
-        pay.give(role.account, price * AUTHORS_SHARE, { ...label, note: '广场角色收入' })
+        pay.give(role.account, authorShare(price), { ...label, note: '广场角色收入' })
       return { success: true, already_owned: false, charged: price, download_count: role.downloads + 1 }
     })
   })

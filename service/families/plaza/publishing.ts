@@ -4,11 +4,11 @@ import {
   LONGEST_INTRO,
   MOST_TAGS,
   type PlazaRoleData,
-  plazaPrices,
   type RoleVoice,
   roleFolder,
   roleVoiceOf,
 } from '../../../contract/plaza.ts'
+import { plazaPrices } from '../../../contract/prices.ts'
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'

@@ -3,6 +3,7 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import { PICTURE_SURCHARGE } from '../../../contract/prices.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -22,8 +23,6 @@ import { type TrialLine, takeTrialLine } from '../plaza/trials.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { isOwnSticker, ownStickers } from '../stickers/ownStickers.ts'
 import { earlierLines } from './lines.ts'
-
-const PICTURE_SURCHARGE = 2
 
 const Text = textUpTo(LONGEST_MESSAGE)
 const Name = textUpTo(200)

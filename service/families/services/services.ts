@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { dailyPrices, type PaidServiceItem, paidServiceKinds } from '../../../contract/paidServices.ts'
+import { type PaidServiceItem, paidServiceKinds } from '../../../contract/paidServices.ts'
+import { dailyPrices } from '../../../contract/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { TextId } from '../../guards/schemas.ts'

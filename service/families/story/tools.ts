@@ -1,6 +1,7 @@
 // What the player changes between turns: props, the object from a chapter's end, whom they play, names, settings.
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
+import { storyPrices } from '../../../contract/prices.ts'
 import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../../contract/story.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
@@ -14,12 +15,12 @@ import { addProp, countOf, namesOf, renameIn } from './book.ts'
 import { storyShelf } from './shelf.ts'
 import { REVIVED_HP, revive } from './turnRules.ts'
 
-const offers: Record<StoryProp, { price: number; desc: string }> = {
-  candle: { price: 10, desc: `倒下时自动点上，带着 ${REVIVED_HP} 点体力站起来` },
-  sand: { price: 6, desc: '回到走过的任何一轮' },
-  dice: { price: 4, desc: '下一次判定多加 5 点' },
-  hint: { price: 4, desc: '下一轮看清一件事，也听得见所有人的心声' },
-  ward: { price: 5, desc: '替你挡下一次受伤' },
+const effects: Record<StoryProp, string> = {
+  candle: `倒下时自动点上，带着 ${REVIVED_HP} 点体力站起来`,
+  sand: '回到走过的任何一轮',
+  dice: '下一次判定多加 5 点',
+  hint: '下一轮看清一件事，也听得见所有人的心声',
+  ward: '替你挡下一次受伤',
 }
 
 const PropKey = v.picklist(propKeys)
@@ -43,7 +44,8 @@ export function storyTools(service: Service) {
         key,
         mark: storyProps[key].mark,
         name: storyProps[key].name,
-        ...offers[key],
+        price: storyPrices.props[key],
+        desc: effects[key],
       })),
     })
   })
@@ -51,7 +53,7 @@ export function storyTools(service: Service) {
   routes.post('/:id/buy', loggedIn, async (c) => {
     const { key } = await checkedBody(c, v.object({ key: PropKey }))
     const bill = {
-      price: offers[key].price,
+      price: storyPrices.props[key],
       category: 'game',
       note: `故事 · ${storyProps[key].name}`,
       role: shelf.read(c).title,

@@ -1,6 +1,7 @@
 // Playing a turn, and the ways back: rewrite, undo and checkpoints.
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { storyPrices } from '../../../contract/prices.ts'
 import {
   type StoryCheckpoint,
   type StoryStreamEvent,
@@ -26,7 +27,6 @@ import { beingWritten, rewind, storyShelf } from './shelf.ts'
 import { Turn } from './turn.ts'
 import { beginTurn, finishTurn } from './turnRules.ts'
 
-const TURN_PRICE = 2
 /** How many entries of the transcript the model is shown. */
 const REMEMBERED = 40
 
@@ -158,7 +158,7 @@ export function storyTurns(service: Service) {
       }
     }
 
-    const bill = { price: TURN_PRICE, category: 'game', note: '故事 · 一轮', role: book.title } as const
+    const bill = { price: storyPrices.turn, category: 'game', note: '故事 · 一轮', role: book.title } as const
     return pay.stream<StoryStreamEvent>(c, bill, play, {
       failureEvent: (message) => ({ type: 'error', message }),
     })

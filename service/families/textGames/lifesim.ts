@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { textGamePrices } from '../../../contract/prices.ts'
 import { attributeLabels, lifeAttributes } from '../../../contract/textGames.ts'
 import { idOrLabel, words } from '../../engines/answerSchemas.ts'
 import {
@@ -39,9 +40,14 @@ const HELL_BONUS = 4
 const letItBe = { label: '顺其自然', hint: '不冒险，也许会留下一点遗憾' }
 
 const modes = [
-  { id: 'me', name: '我的人生', price: 3, hero: () => '你' },
-  { id: 'ta', name: 'TA 的人生', price: 5, hero: (name: string) => name },
-  { id: 'together', name: '我们一起', price: 8, hero: (name: string) => `你和${name}` },
+  { id: 'me', name: '我的人生', price: textGamePrices.lifeOpening.me, hero: () => '你' },
+  { id: 'ta', name: 'TA 的人生', price: textGamePrices.lifeOpening.ta, hero: (name: string) => name },
+  {
+    id: 'together',
+    name: '我们一起',
+    price: textGamePrices.lifeOpening.together,
+    hero: (name: string) => `你和${name}`,
+  },
 ]
 const aspectLabels = { happy: '快乐', achieve: '成就', relation: '关系' }
 

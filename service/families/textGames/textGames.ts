@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
+import { textGamePrices } from '../../../contract/prices.ts'
 import {
   lifeAttributes,
   MAX_MOVE_LENGTH,
@@ -32,8 +33,6 @@ import { story } from './story.ts'
 import { turtle } from './turtle.ts'
 import { twenty } from './twenty.ts'
 
-const OPENING_PRICE = 2
-const MOVE_PRICE = 1
 const WINS_FOR_HELL = 5
 const RESUMABLE_MS = 7 * DAY_MS
 
@@ -159,8 +158,8 @@ export function textGameRoutes(service: Service) {
       success: true,
       options: games[game].options,
       cost: {
-        open: games[game].openingPrice?.({ mode: 'me' }) ?? OPENING_PRICE,
-        call: MOVE_PRICE,
+        open: games[game].openingPrice?.({ mode: 'me' }) ?? textGamePrices.opening,
+        call: textGamePrices.move,
         win: games[game].reward,
       },
       hell_unlocked: missing === 0,
@@ -201,7 +200,7 @@ export function textGameRoutes(service: Service) {
     if (chosen.difficulty === 'hell' && winsToHell(account) > 0)
       throw new Refusal(403, `地狱难度还差 ${winsToHell(account)} 场胜利解锁`)
 
-    const price = game.openingPrice?.(chosen) ?? OPENING_PRICE
+    const price = game.openingPrice?.(chosen) ?? textGamePrices.opening
     const sessionId = randomUUID()
     return pay.json(
       c,
@@ -246,7 +245,7 @@ export function textGameRoutes(service: Service) {
     const { session_id, ...move } = await checkedBody(c, Action)
     const { session, character } = sessionOf(account, session_id)
     if (session.is_finished) throw new Refusal(409, '这局已经结束了')
-    const price = move.action === 'giveup' ? 0 : MOVE_PRICE
+    const price = move.action === 'giveup' ? 0 : textGamePrices.move
     const state: unknown = JSON.parse(session.state)
     return pay.json(
       c,

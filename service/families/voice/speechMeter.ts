@@ -1,13 +1,11 @@
-import { LONGEST_CALL_TURN } from '../../../contract/speech.ts'
+import { voicePrices } from '../../../contract/prices.ts'
+import { LONGEST_CALL_TURN, LONGEST_READING } from '../../../contract/speech.ts'
 import { Refusal } from '../../guards/refusal.ts'
 
-export const READING_PRICE = 3
-export const LONGEST_READING = 500
 /** Slower than any voice speaks. */
 const MS_PER_CHARACTER = 350
 /** The pause between two bubbles of one reply, and a little more. */
 const READING_GAP_MS = 3000
-const CALL_PRICE_PER_100 = 2
 const CALL_TURN_KEPT_MS = 10 * 60_000
 
 interface Tally {
@@ -53,7 +51,7 @@ export function speechMeter(now: () => number) {
       const heardUntil = Math.max(now(), tally.openUntil - READING_GAP_MS)
       tally.openUntil = heardUntil + characters * MS_PER_CHARACTER + READING_GAP_MS
       const readings = Math.ceil((tally.characters + characters) / LONGEST_READING)
-      return book(tally, characters, readings * READING_PRICE)
+      return book(tally, characters, readings * voicePrices.reading)
     },
 
     /** A turn is charged for every started hundred characters. */
@@ -62,7 +60,7 @@ export function speechMeter(now: () => number) {
       const total = tally.characters + characters
       if (total > LONGEST_CALL_TURN) throw new Refusal(400, `单轮最多合成 ${LONGEST_CALL_TURN} 字`)
       tally.openUntil = now() + CALL_TURN_KEPT_MS
-      return book(tally, characters, Math.ceil(total / 100) * CALL_PRICE_PER_100)
+      return book(tally, characters, Math.ceil(total / 100) * voicePrices.call)
     },
   }
 }

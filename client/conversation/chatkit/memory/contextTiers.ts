@@ -1,3 +1,4 @@
+import { tierCatalogue } from '../../../../contract/contextTiers.ts'
 import { recordOf } from '../../../../contract/fields.ts'
 
 /** How many turns of a conversation the AI remembers, and the credits that a turn costs. */
@@ -21,17 +22,10 @@ const names: Record<string, string> = {
   pro: '专业档',
 }
 
-const builtIn = {
-  free: { rounds: 10, price: 2 },
-  standard: { rounds: 20, price: 4 },
-  advanced: { rounds: 40, price: 6 },
-  pro: { rounds: 60, price: 8 },
-}
-
 /** The service's tiers, in its order; the built-in ones when it names none. */
 export function contextTiersOf(answer: unknown): ContextTiers {
   const { default: usual, current, tiers } = recordOf(answer)
-  const table = Object.keys(recordOf(tiers)).length ? recordOf(tiers) : builtIn
+  const table = Object.keys(recordOf(tiers)).length ? recordOf(tiers) : tierCatalogue
   const list = Object.entries(table).map(([id, tier]) => {
     const { rounds, price } = recordOf(tier)
     return { id, name: names[id] ?? id, rounds: Number(rounds) || 0, price: Number(price) || 0 }

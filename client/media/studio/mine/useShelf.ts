@@ -1,8 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
+import { voicePrices } from '../../../../contract/prices.ts'
 import type { PublicVoice } from '../../../../contract/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import {
   activeVoiceId,
+  FREE_SLOTS,
   loadVoiceSlots,
   saveVoiceSlots,
   storeActiveVoiceId,
@@ -45,7 +47,10 @@ export function useShelf() {
   function addVoiceSlot(slot: VoiceSlot) {
     if (slotWith(slot.id)) showToast(ALREADY_THERE, 'info')
     else if (isFull())
-      showToast('槽位已满：前 5 个免费已用完，需先「🔒 解锁槽位」（10 积分）才能继续存', 'error')
+      showToast(
+        `槽位已满：前 ${FREE_SLOTS} 个免费已用完，需先「🔒 解锁槽位」（${voicePrices.slot} 积分）才能继续存`,
+        'error',
+      )
     else if (change([...slots.value, slot])) {
       showToast(`✅ 已存入你的声音（${slot.name}）`, 'success')
       return true

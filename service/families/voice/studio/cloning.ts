@@ -1,3 +1,4 @@
+import { voicePrices } from '../../../../contract/prices.ts'
 import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
 import { voices } from '../../../store/characters/voices.ts'
@@ -5,7 +6,7 @@ import { traitsOfSample, UnusableSample } from './sample.ts'
 import { voiceWith, wordsFor } from './shaping.ts'
 
 export const cloneBill = (name: string): Bill => ({
-  price: 10,
+  price: voicePrices.clone,
   category: 'voice_clone',
   note: `克隆音色「${name}」`,
 })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import { voicePrices } from '../../../../contract/prices.ts'
 import {
   LARGEST_VOICE_SAMPLE,
   LONGEST_VOICE_NAME,
@@ -26,7 +27,7 @@ const TAKE_SENTENCE = '你好，这是我说话的声音。今天过得怎么样
 const REWRITING =
   '把用户对一种声音的口语描述改写成给语音合成用的音色描述：写明性别、年龄感、音色质感、音调、语速和语气，保留原意，不超过 60 字，只输出描述本身。'
 
-const slotBill: Bill = { price: 5, category: 'voice_slot', note: '解锁声音槽位' }
+const slotBill: Bill = { price: voicePrices.slot, category: 'voice_slot', note: '解锁声音槽位' }
 
 // Requests also name a `creator`. It is never read: the login says whose voice it is
 const text = (least: number, most: number) =>
@@ -72,7 +73,7 @@ export function voiceStudio(service: Service) {
   routes.post('/optimize-desc', loggedIn, async (c) => {
     const account = c.get('account')
     const { desc } = await checkedBody(c, Description, { error: '描述不能为空，最多 1000 字' })
-    const price = models.isConfigured(account, 'text') ? 1 : 0
+    const price = models.isConfigured(account, 'text') ? voicePrices.description : 0
     return pay.json(c, { price, category: 'voice_opt', note: '优化音色描述' }, async () => {
       const rewritten = await models.text({
         account,
