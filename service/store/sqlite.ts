@@ -1,8 +1,5 @@
-import type { DatabaseSyncInstance } from '@photostructure/sqlite'
-
-// Node has SQLite itself from 22.5 on; before that the package with the same interface serves.
-const { DatabaseSync } = (process.getBuiltinModule?.('node:sqlite') ??
-  (await import('@photostructure/sqlite'))) as typeof import('@photostructure/sqlite')
+// Not Node's own SQLite: each Node brings another version of it, and they differ in what the same statement answers.
+import { DatabaseSync, type DatabaseSyncInstance } from '@photostructure/sqlite'
 
 export type Database = DatabaseSyncInstance
 export { DatabaseSync }

@@ -46,16 +46,17 @@ type AudienceRole = 'blocked' | 'mentioned'
 
 export function momentPosts({ db }: Store) {
   const order = 'order by is_pinned desc, created_at desc, id desc'
-  // A page comes as one JSON text: building a row object for each post, like and comment costs several times as much
+  // A page comes as one JSON text: building a row object for each post, like and comment costs several times as much.
+  // SQLite doesn't promise that the JSON of a subquery stays JSON: without json() it may arrive as a string.
   const asJson = `json_object(
     'id', id, 'account_id', account_id, 'character_id', character_id, 'content', content, 'topic', topic,
     'pictures', pictures, 'is_private', is_private, 'is_pinned', is_pinned, 'is_liked_by_user', is_liked_by_user,
     'created_at', created_at,
-    'likers', (select json_group_array(character_id) from moment_like where post_id = post.id),
-    'comments', (
+    'likers', json((select json_group_array(character_id) from moment_like where post_id = post.id)),
+    'comments', json((
       select json_group_array(json_object(
         'id', id, 'character_id', character_id, 'parent_id', parent_id, 'content', content, 'created_at', created_at
-      )) from moment_comment where post_id = post.id),
+      )) from moment_comment where post_id = post.id)),
     'isPicturePending', json(iif(
       exists (select 1 from moment_task where post_id = post.id and kind = 'picture'), 'true', 'false')))`
   const pageOf = (ids: string) =>
