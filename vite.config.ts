@@ -25,7 +25,8 @@ function serviceInDev(): Plugin {
     // In a browser the "../" of a page ends at the root of the server, and its scripts lie above that
     transformIndexHtml: {
       order: 'pre',
-      handler: (page) => fill(page).replaceAll(/="(\.\.\/)+/g, `="/@fs${here('client')}/`),
+      handler: (page) =>
+        fill(page).replaceAll(/="(\.\.\/)+/g, `="/@fs${new URL('client/', import.meta.url).pathname}`),
     },
     async configureServer(server) {
       const { runner } = server.environments.service as RunnableDevEnvironment

@@ -7,17 +7,21 @@ test('`npm run dev` serves the page with its scripts, and the service beside the
   dataFolder,
 }) => {
   test.slow()
-  const vite = spawn('node_modules/.bin/vite', ['--host', '127.0.0.1', '--bypass-lock'], {
-    env: {
-      ...process.env,
-      PORT: '0',
-      ENV_FILE: '',
-      DATA_DIR: `${dataFolder}/dev`,
-      FORCE_COLOR: undefined,
-      NO_COLOR: '1',
+  const vite = spawn(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', '--host', '127.0.0.1', '--bypass-lock'],
+    {
+      env: {
+        ...process.env,
+        PORT: '0',
+        ENV_FILE: '',
+        DATA_DIR: `${dataFolder}/dev`,
+        FORCE_COLOR: undefined,
+        NO_COLOR: '1',
+      },
+      stdio: ['ignore', 'pipe', 'inherit'],
     },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
+  )
   try {
     let said = ''
     vite.stdout.on('data', (data) => (said += data))

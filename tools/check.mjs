@@ -7,11 +7,13 @@ const reports = resolve('node_modules/.tmp/reports')
 rmSync(reports, { recursive: true, force: true })
 mkdirSync(reports, { recursive: true })
 
-/** @param {string} name @param {string} tool @param {string[]} args @returns {Promise<boolean>} */
-function step(name, tool, ...args) {
+const playwright = 'node_modules/@playwright/test/cli.js'
+
+/** @param {string} name @param {string} script @param {string[]} args @returns {Promise<boolean>} */
+function step(name, script, ...args) {
   const start = performance.now()
   // Playwright sets FORCE_COLOR itself and Node warns when NO_COLOR stands beside it.
-  const plain = tool === 'playwright' ? { FORCE_COLOR: '0' } : { NO_COLOR: '1' }
+  const plain = script === playwright ? { FORCE_COLOR: '0' } : { NO_COLOR: '1' }
   // No ENV_FILE: the flows expect a client built without the developer's own settings
   const env = {
     ...process.env,
@@ -19,7 +21,7 @@ function step(name, tool, ...args) {
     ENV_FILE: '',
     PLAYWRIGHT_JSON_OUTPUT_FILE: `${reports}/browser.json`,
   }
-  const child = spawn(tool === 'node' ? process.execPath : `node_modules/.bin/${tool}`, args, {
+  const child = spawn(process.execPath, [script, ...args], {
     env,
     stdio: ['ignore', 'pipe', 'pipe'],
   })
@@ -43,28 +45,28 @@ function report(name) {
   }
 }
 
-const built = step('build', 'vite', 'build', '--app', '--logLevel', 'warn')
+const built = step('build', 'node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn')
 const results = await Promise.all([
   built,
-  built.then((isBuilt) => isBuilt && step('build with open routes', 'node', 'tests/service.mjs')),
-  step('types', 'vue-tsc', '--build'),
-  step('biome', 'biome', 'check', '.'),
-  step('oxlint', 'oxlint', '--type-aware', '--deny-warnings'),
-  step('layers', 'node', 'tools/layers/check.mjs'),
+  built.then((isBuilt) => isBuilt && step('build with open routes', 'tests/service.mjs')),
+  step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--build'),
+  step('biome', 'node_modules/@biomejs/biome/bin/biome', 'check', '.'),
+  step('oxlint', 'node_modules/oxlint/bin/oxlint', '--type-aware', '--deny-warnings'),
+  step('layers', 'tools/layers/check.mjs'),
   step(
     'unit',
-    'vitest',
+    'node_modules/vitest/vitest.mjs',
     'run',
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${reports}/unit.json`,
   ),
 ])
-if (await built) results.push(await step('browser', 'playwright', 'test', '--reporter=list,json'))
+if (await built) results.push(await step('browser', playwright, 'test', '--reporter=list,json'))
 
 const unit = report('unit')
 const browser = report('browser').stats ?? {}
 const passed = (unit.numPassedTests ?? 0) + (browser.expected ?? 0)
 const failed = (unit.numFailedTests ?? 0) + (browser.unexpected ?? 0) + (browser.flaky ?? 0)
-console.log(`${passed} passed, ${failed} failed`)
+console.log(`On Node ${process.versions.node}:\n${passed} passed, ${failed} failed`)
 process.exit(results.every(Boolean) && failed === 0 ? 0 : 1)
