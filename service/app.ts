@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
 import { routePath } from 'hono/route'
 import { messengerAddress } from '../contract/channels.ts'
+import { roleFolder } from '../contract/plaza.ts'
 import { ModelFailure } from './engines/engines.ts'
 import { agents } from './families/agents.ts'
 import { accountData } from './families/backup/accountData.ts'
@@ -32,6 +33,7 @@ import { agentMemories, userMemories } from './families/memories/memories.ts'
 import { moments } from './families/moments/moments.ts'
 import { music } from './families/music/music.ts'
 import { persona } from './families/persona/persona.ts'
+import { roleFileGuard } from './families/plaza/access.ts'
 import { openingLine } from './families/plaza/openingLine.ts'
 import { plaza } from './families/plaza/plaza.ts'
 import { seededObjects } from './families/plaza/seededObjects.ts'
@@ -151,6 +153,7 @@ export function createApp(service: Service) {
   app.route(messengerAddress, messengerPages(service))
   app.route(paymentAddress, payment(service))
   app.route(stockMusicAddress, stockMusic())
+  app.use(`${storageAddress}/${roleFolder(':id')}/*`, roleFileGuard(service))
   app.route(storageAddress, storage(service, seededObjects(service)))
   app.use(`${storageAddress}/*`, stockPictures)
 

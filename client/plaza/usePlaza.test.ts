@@ -100,19 +100,19 @@ test('a refused save opens no chat, and the chat waits for the answer about a fu
   expect(router.currentRoute.value.query).toMatchObject({ agentId: 'one', noGreet: '1' })
 })
 
-test('an edit is not saved without its data file, and keeps the voice and what the user typed', async () => {
+/** An open publish dialog of an adult who agrees to everything. */
+async function openPublish(opening: Parameters<typeof usePublish>[0], answers = {}) {
   const service = fakeService({
-    'GET */data.json': refused(500, {}),
-    'POST */upload-url': { status: 'ok', upload_url: '/signed' },
+    'POST */upload-url': { status: 'ok', upload_url: '/signed', object_key: 'uploaded' },
     'PUT /signed': {},
     'POST */plaza/upload': { success: true },
+    ...answers,
   })
   storeAgeAnswer(true)
   setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
-  const voice = { id: 'v', name: '我的', source: 'clone' }
   let publish!: Publish
   const Dialog = defineComponent(() => {
-    publish = usePublish({ role: testRole('one', { voice, avatar: 'agent-plaza/one/avatar.jpg' }) })
+    publish = usePublish(opening)
     return () => null
   })
   await mountScreen(
@@ -120,6 +120,44 @@ test('an edit is not saved without its data file, and keeps the voice and what t
       providePlaza()
       return () => h(Dialog)
     }),
+  )
+  return { service, publish }
+}
+
+test('strangers get no text that the author erased, and no picture that the author removed', async () => {
+  const picture = 'data:image/png;base64,AA=='
+  const character = {
+    id: 'a1',
+    name: '阿灯',
+    appearance: '红发',
+    backstory: '真名是林树',
+    chatBackground: picture,
+  }
+  const { service, publish } = await openPublish({})
+  await publish.prefillPublishForm(character)
+  Object.assign(publish.form, { appearance: '', backstory: '' })
+  publish.removePublishBackground()
+  await publish.publishRole()
+  expect(service.bodies('PUT /signed')).toMatchObject([
+    { appearance: '', backstory: '', chat_background: '' },
+  ])
+  expect(service.bodies('POST */plaza/upload')).toMatchObject([{ background: '', chat_background: '' }])
+})
+
+test("an edit takes no chat background from the user's own character", async () => {
+  const own = { id: 'one', name: '阿灯', chatBackground: 'data:image/png;base64,AA==' }
+  fakeService({ 'GET /api/agent/profile/list': { agents: [own] } })
+  await agentStore.loadAgents()
+  const { service, publish } = await openPublish({ role: testRole('one'), data: { setting: '设定' } })
+  await publish.publishRole()
+  expect(service.bodies('POST */plaza/upload')).toMatchObject([{ chat_background: '' }])
+})
+
+test('an edit is not saved without its data file, and keeps the voice and what the user typed', async () => {
+  const voice = { id: 'v', name: '我的', source: 'clone' }
+  const { service, publish } = await openPublish(
+    { role: testRole('one', { voice, avatar: 'agent-plaza/one/avatar.jpg' }) },
+    { 'GET */data.json': refused(500, {}) },
   )
   publish.form.backstory = '新写的'
   await publish.publishRole()

@@ -52,6 +52,12 @@ export function untouchedFields(form: PlazaPublishForm, filled: PlazaPublishForm
   )
 }
 
+/** Of chat backgrounds only the user's own pictures are published, so no other may stand in the preview. */
+export function publishedChatBackground(stored: unknown) {
+  const address = textOf(stored)
+  return address.startsWith('data:') ? address : ''
+}
+
 export function formOfCharacter(character: Agent): PlazaPublishForm {
   const { name, setting = '', appearance = '', backstory = '', chatBackground = '' } = character
   return {
@@ -63,13 +69,13 @@ export function formOfCharacter(character: Agent): PlazaPublishForm {
     appearance,
     backstory,
     background: chatBackground || textOf(recordOf(character).background),
-    chatBackground,
+    chatBackground: publishedChatBackground(chatBackground),
     ...voiceFields(),
   }
 }
 
-/** The form for editing a role; `local` is the user's own character behind it, if they have one. */
-export function formOfRole(role: PlazaRole, data: PlazaRoleData, local?: Agent): PlazaPublishForm {
+/** The form for editing a role: what is public of it now. */
+export function formOfRole(role: PlazaRole, data: PlazaRoleData): PlazaPublishForm {
   return {
     name: role.name,
     intro: role.intro,
@@ -79,8 +85,7 @@ export function formOfRole(role: PlazaRole, data: PlazaRoleData, local?: Agent):
     appearance: data.appearance ?? '',
     backstory: data.backstory ?? '',
     background: plazaAssetUrl(data.background || role.background),
-    chatBackground:
-      plazaAssetUrl(data.chat_background || role.chat_background) || textOf(local?.chatBackground),
+    chatBackground: plazaAssetUrl(data.chat_background || role.chat_background),
     ...voiceFields(attachedVoiceOf(role, data)),
   }
 }

@@ -8,13 +8,18 @@ import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { readSettings } from '../../shell/settings.ts'
-import { agentStore } from '../../shell/stores/agentStore.ts'
 import { isThemeTitle } from '../curation/collections.ts'
 import { fetchRoleData } from '../data/plazaClient.ts'
 import { creatorTokenOf, storeCreatorToken } from '../data/storedRecords.ts'
 import type { LayerTargets } from '../layers.ts'
 import { usePlaza } from '../usePlaza.ts'
-import { characterOfRole, formOfCharacter, formOfRole, untouchedFields } from './publishForm.ts'
+import {
+  characterOfRole,
+  formOfCharacter,
+  formOfRole,
+  publishedChatBackground,
+  untouchedFields,
+} from './publishForm.ts'
 import { sendRole } from './sendRole.ts'
 
 const MB = 1024 * 1024
@@ -38,7 +43,7 @@ const newRoleId = () =>
 async function chatBackgroundFromSettings({ id, name }: Agent): Promise<string> {
   const settings = await readSettings().catch(() => undefined)
   const perRole = recordOf(settings?.chat_background_per_role)
-  return textOf(perRole[name]) || textOf(perRole[id]) || textOf(settings?.chat_background)
+  return publishedChatBackground(perRole[name] || perRole[id] || settings?.chat_background)
 }
 
 /** One opening of the publish dialog. A publish that outlives the dialog touches no later one. */
@@ -61,9 +66,8 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   const filled = { ...form }
 
   function fillFrom(role: PlazaRole, file: PlazaRoleData = {}) {
-    const local = agentStore.getAgentById(role.id) ?? agentStore.agents.find(({ name }) => name === role.name)
     const collection = role.collection || records.collectionNameOf(role.id) || ''
-    const fresh = formOfRole({ ...role, collection }, file, local)
+    const fresh = formOfRole({ ...role, collection }, file)
     const untouched = untouchedFields(form, filled, fresh)
     Object.assign(form, untouched)
     Object.assign(filled, untouched)
@@ -89,6 +93,12 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     if (form.chatBackground) return
     const fromSettings = await chatBackgroundFromSettings(chosen)
     if (character.value.id === chosen.id) form.chatBackground = fromSettings
+  }
+
+  /** A character's chat background serves as its cover too: both go at once, since the user sees one picture. */
+  function removePublishBackground() {
+    if (form.chatBackground === form.background) form.chatBackground = ''
+    form.background = ''
   }
 
   const readPicture = (file: Blob) =>
@@ -177,6 +187,7 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     cropSource,
     prefillPublishForm,
     pickPublishBackground,
+    removePublishBackground,
     pickPublishAvatar,
     takeCroppedAvatar,
     publishRole,

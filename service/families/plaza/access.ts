@@ -1,5 +1,7 @@
 import { createHmac } from 'node:crypto'
+import { createMiddleware } from 'hono/factory'
 import { isSameSecret } from '../../digest.ts'
+import type { AuthEnv } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
@@ -25,7 +27,7 @@ export function roleAccess({ store }: Service) {
   return {
     tokenOf,
     /** A public role, or one of the account's own. */
-    visibleRole(publicId: string, account: number) {
+    visibleRole(publicId: string, account: number | undefined) {
       const role = roles.find(publicId)
       if (role && (role.review.status === 'approved' || role.account === account)) return role
       throw new Refusal(404, '角色不存在或已下架')
@@ -38,4 +40,13 @@ export function roleAccess({ store }: Service) {
       return role
     },
   }
+}
+
+/** For the storage's paths of a role's files: while the role isn't public, they are there for its author alone. */
+export function roleFileGuard(service: Service) {
+  const access = roleAccess(service)
+  return createMiddleware<AuthEnv>(async (c, next) => {
+    access.visibleRole(c.req.param('id') ?? '', c.get('account'))
+    await next()
+  })
 }

@@ -163,11 +163,16 @@ test("a deleted account's pictures and unfinished uploads go at once, and nobody
 })
 
 test('refused and waiting roles show only to their author, and a refused edit leaves the public role', async () => {
-  const { user, id, stored, store } = openPlaza()
+  const { user, id, stored, store, ask } = openPlaza()
   const [author, other] = [user(), user()]
   expect(await author.publish({ id }, '{"setting":"提供裸聊"}')).toMatchObject({
     error: '审核未通过：含有色情低俗内容',
   })
+  const readBy = async ({ headers }: typeof author) =>
+    (await ask(`/outside/storage/agent-plaza/${id}/data.json`, { headers })).status
+  expect([(await stored(`${id}/data.json`)).status, await readBy(other), await readBy(author)]).toEqual([
+    404, 404, 200,
+  ])
   const own = `sort=mine&creator_user_id=${author.account}`
   expect(await author.list(own)).toMatchObject([{ review_status: 'rejected' }])
   expect(await author.publish({ id, intro: '加微信' })).toMatchObject({

@@ -43,7 +43,9 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
     clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
     reset: [
       // Files that belong to no character, such as the user's avatar, count as settings
-      ...among(ofAccount, ['file'], 'character_id is not null'),
+      ...among(ofAccount, ['file'], "(character_id is not null or purpose = 'story-cover')"),
+      // Else nothing could take the user's stories off the public shelves
+      ...among(ofAccount, ['story_upload']),
       ...ofAccount.filter(({ name }) => content.includes(name) && !keptByReset.includes(name)),
     ],
     wipe: among(ofAccount, [...content, 'failure', 'model_call']),

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { StorySummary } from '../../../../contract/story.ts'
 import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract/storyPlaza.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
-import { showToast } from '../../../shell/notices/notices.ts'
+import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { refusalText } from '../../../shell/requests/replies.ts'
 import { storyClient } from '../../storyClient.ts'
 import { plazaClient } from '../plazaClient.ts'
@@ -11,6 +11,11 @@ import { type BlankBookForm, parsedFields, pastedFields, uploadOf } from './blan
 import { scaleCover } from './scaleCover.ts'
 
 const MOST_COVER_BYTES = 12 * 1024 * 1024
+
+const askPublic: Parameters<typeof askConfirm> = [
+  '放上书架就是公开：所有用户都能读到这本书的全部文字和配图，包括你自己在故事里写的话。之后不能单独撤下，只能用「重置所有」或注销账号一起撤下。',
+  { title: '公开这本书？', confirm: '公开' },
+]
 
 export type BlankBookActions = ReturnType<typeof useBlankBook>
 
@@ -89,6 +94,7 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
     const upload = uploadOf(form)
     const problem = uploadProblem(upload.kind, upload.title, upload.content)
     if (problem) return showToast(problem, 'error')
+    if (!(await askConfirm(...askPublic)) || form.saving) return
     const notSaved = '书架没存上，再试一次'
     form.saving = true
     try {

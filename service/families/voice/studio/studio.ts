@@ -16,6 +16,7 @@ import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
 import { voices } from '../../../store/characters/voices.ts'
 import { files } from '../../../store/files.ts'
+import { reviewByWords } from '../../plaza/review.ts'
 import { presets } from '../presets.ts'
 import { speaker } from '../speaker.ts'
 import { cloneBill, cloning } from './cloning.ts'
@@ -40,6 +41,11 @@ const Named = v.object({ id: text(1, 100) })
 const Upload = v.object({ file: v.file() })
 
 const newVoiceId = () => `voice_${randomUUID().replaceAll('-', '')}`
+/** A published voice stands in everybody's catalogue. */
+function checkWords(texts: Record<string, string>) {
+  const review = reviewByWords(Object.values(texts).join('\n'))
+  if (review.status !== 'approved') throw new Refusal(400, `这个音色${review.reason}，改一改再发布`)
+}
 const notOwned = () => new Refusal(404, '没有找到你发布的这个音色')
 const audioResponse = ({ bytes, type }: Sound) =>
   new Response(Buffer.from(bytes), { headers: { 'content-type': type } })
@@ -95,6 +101,7 @@ export function voiceStudio(service: Service) {
 
   routes.post('/voice-design/publish', loggedIn, async (c) => {
     const { desc, ...voice } = await checkedBody(c, Design, { error: '请填写音色名字和描述' })
+    checkWords({ ...voice, desc })
     const id = newVoiceId()
     return pay.once(c, () => {
       stored.add(
@@ -119,6 +126,7 @@ export function voiceStudio(service: Service) {
   routes.post('/clone', loggedIn, async (c) => {
     const account = c.get('account')
     const { sample_key, ...voice } = await checkedBody(c, Clone, { error: '请填写音色名字并上传录音' })
+    checkWords(voice)
     const sample = samples.read(account, sample_key)
     if (sample?.purpose !== SAMPLE) throw new Refusal(404, '没有找到这段录音，请重新上传')
     const id = newVoiceId()
