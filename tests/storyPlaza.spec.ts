@@ -28,6 +28,7 @@ test("a blank book is written with a cover, opens in 3D and is added to the user
   await expect(page.getByRole('button', { name: /换一张/ })).toBeVisible()
   expect(await frame.getAttribute('src')).toBe(address)
   await tap('保存并放上书架')
+  await tap('公开')
 
   await tap('雨夜来信')
   const take = frame.contentFrame().getByRole('button', { name: '带走这个故事' })

@@ -43,6 +43,26 @@ test('another account sees an upload with its cover, and takes it once under one
   ])
 })
 
+test("a reset takes the user's books off the public shelves, with their covers", async () => {
+  const { made, call, at } = plaza()
+  const reader = made.browser(made.logIn())
+  const [upload, cover] = [
+    '/upload',
+    dataAddress(
+      await sharp({ create: { width: 3, height: 4, channels: 3, background: 'red' } })
+        .jpeg()
+        .toBuffer(),
+    ),
+  ]
+  const { cover_url } = (await at(upload, { ...book, cover_data: cover })).item as PlazaStoryItem
+  expect(await reader(cover_url)).toMatchObject({ status: 200 })
+  await call('/api/user/reset', undefined, { method: 'DELETE' })
+  expect(await reader('/api/story/plaza/items')).toMatchObject({ items: [] })
+  expect(
+    made.store.db.prepare("select count(*) as count from file where purpose = 'story-cover'").get(),
+  ).toEqual({ count: 0 })
+})
+
 test.each([
   { title: '  ' },
   { content: '太短了，只有这么十几个字而已' },

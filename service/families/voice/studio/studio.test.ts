@@ -47,6 +47,14 @@ function setUp() {
   return { service, user }
 }
 
+test.each([
+  ['/voice-design/publish', { name: '加微信 vx123', desc: '温柔' }],
+  ['/voice-design/publish', { name: '夜', intro: '提供裸聊', desc: '温柔' }],
+])('%s refuses %j, which every user would read', async (path, voice) => {
+  const { call } = setUp().user()
+  expect(await call(path, voice)).toMatchObject({ status: 400 })
+})
+
 test('a description decides how high and how fast the published voice speaks', async () => {
   const { call, hear } = setUp().user()
   const heardAs = async (desc: string) => hear((await call('/voice-design/publish', { name: '试', desc })).id)
