@@ -68,15 +68,26 @@ function publicOriginFrom(address: string | undefined) {
 
 const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
+/** Below this no persona has room beside a conversation. */
+export const SMALLEST_CONTEXT = 2048
+
+/** The window of the chat model in tokens; NaN for a value that is no such number. */
+function contextFrom({ MODEL_CONTEXT }: NodeJS.ProcessEnv): number | undefined {
+  if (!MODEL_CONTEXT) return
+  const tokens = Number(MODEL_CONTEXT)
+  return Number.isSafeInteger(tokens) && tokens >= SMALLEST_CONTEXT ? tokens : Number.NaN
+}
+
 function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
   const { MODEL_BASE_URL, MODEL_KEY, SPEECH_BASE_URL, SPEECH_KEY } = environment
   const main = { base_url: MODEL_BASE_URL, api_key: MODEL_KEY }
+  const text = { ...main, context_length: contextFrom(environment) }
   // The main key never goes to another address
   const speech = SPEECH_BASE_URL ? { base_url: SPEECH_BASE_URL, api_key: SPEECH_KEY } : main
-  const at = ({ base_url, api_key }: typeof main, model_id?: string) =>
-    base_url && model_id ? { base_url, api_key, model_id } : undefined
+  const at = ({ base_url, ...rest }: Partial<Endpoint>, model_id?: string) =>
+    base_url && model_id ? { base_url, ...rest, model_id } : undefined
   return {
-    text: at(main, environment.MODEL_ID),
+    text: at(text, environment.MODEL_ID),
     vision: at(main, environment.VISION_MODEL),
     picture: at(main, environment.PICTURE_MODEL),
     speech: at(speech, environment.SPEECH_MODEL),

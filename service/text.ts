@@ -12,14 +12,6 @@ export const filledLines = (text: string) =>
     .map((line) => line.trim())
     .filter(Boolean)
 
-/** What a model that has read "name：words" tends to put before its own message. */
-export const speakerPrefixes = (name: string) => [`${name}：`, `${name}:`]
-
-export const withoutSpeaker = (text: string, name: string) =>
-  speakerPrefixes(name).some((prefix) => text.startsWith(prefix))
-    ? text.slice(name.length + 1).trimStart()
-    : text
-
 /** Where the JSON string that opens at `start` has its closing quote; undefined when it never closes. */
 export function closingQuoteOf(json: string, start: number): number | undefined {
   for (let at = json.indexOf('"', start + 1); at !== -1; at = json.indexOf('"', at + 1)) {

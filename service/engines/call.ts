@@ -1,7 +1,9 @@
+import { type Fields, fieldsOf, textOf } from '../../contract/fields.ts'
 import type { Service } from '../service.ts'
 import type { Endpoint } from '../settings.ts'
 import { diagnostics } from '../store/diagnostics.ts'
-import { ModelFailure } from './failure.ts'
+import { EndpointRefusal, ModelFailure } from './failure.ts'
+import { type Habits, habitsOf } from './habits.ts'
 
 /** What every request to an engine names. */
 export interface EngineRequest {
@@ -15,6 +17,7 @@ export interface EngineRequest {
 }
 
 const TIMEOUT_MS = 110_000
+const LONGEST_EXPLANATION = 1000
 const MAX_BYTES = 20 * 1024 * 1024
 
 const refusals: Record<number, string> = {
@@ -23,6 +26,26 @@ const refusals: Record<number, string> = {
   403: '模型拒绝了这个密钥，请在设置里检查',
   404: '没有这个模型，请在设置里检查模型 ID 和地址',
   429: '模型太忙了，请稍后再试',
+}
+
+/** Providers give these reasons under various statuses. */
+const reasons: [words: RegExp, status: number][] = [
+  [/insufficient.?(quota|balance|funds)|余额不足|欠费/i, 402],
+  [/(invalid|incorrect).{0,20}api.?key|api.?key.{0,20}(invalid|incorrect|not valid)/i, 401],
+]
+
+/** What a provider says about an error. Nothing else of its answer is taken, which may quote the whole request. */
+function explanationIn(answer: string): string {
+  let reply: Fields | undefined
+  try {
+    reply = fieldsOf(JSON.parse(answer))
+  } catch {
+    return answer.replace(/<[^>]*>|\s+/g, ' ').trim()
+  }
+  const { error, message, msg, detail } = reply ?? {}
+  const [first] = Array.isArray(detail) ? detail : []
+  const told = [fieldsOf(error)?.message, error, message, msg, detail, fieldsOf(first)?.msg]
+  return told.map((value) => textOf(value)).find(Boolean) ?? ''
 }
 
 function addressOf({ base_url, api_key }: Endpoint, path: string) {
@@ -43,6 +66,7 @@ function addressOf({ base_url, api_key }: Endpoint, path: string) {
 export class ModelCall {
   readonly endpoint: Endpoint
   readonly signal: AbortSignal
+  readonly habits: Habits
   tokens = { input_tokens: 0, cached_tokens: 0, output_tokens: 0 }
   readonly #service: Service
   readonly #request: EngineRequest
@@ -52,6 +76,7 @@ export class ModelCall {
 
   constructor(service: Service, endpoint: Endpoint, request: EngineRequest) {
     this.endpoint = endpoint
+    this.habits = habitsOf(service.store, endpoint)
     this.#service = service
     this.#request = request
     this.#begun = service.now()
@@ -75,9 +100,22 @@ export class ModelCall {
       signal: this.signal,
     })
     if (response.ok) return response
-    await response.body?.cancel()
-    if (plainerBody && [400, 422].includes(response.status)) return this.post(path, plainerBody)
-    throw new ModelFailure(refusals[response.status] ?? `模型服务出错了（${response.status}）`)
+    if (plainerBody && [400, 422].includes(response.status)) {
+      await response.body?.cancel()
+      return this.post(path, plainerBody)
+    }
+    throw await this.#refusalIn(response)
+  }
+
+  async #refusalIn(response: Response) {
+    const { status } = response
+    const answer = (await bytesOf(response)).toString()
+    const { api_key } = this.endpoint
+    const explained = explanationIn(answer).slice(0, LONGEST_EXPLANATION)
+    const told = api_key ? explained.replaceAll(api_key, '…') : explained
+    const reason = reasons.find(([words]) => words.test(told))?.[1] ?? status
+    const message = refusals[reason] ?? `模型服务出错了（${status}）`
+    return new EndpointRefusal(message, { status, answer, told })
   }
 
   /** Notes what went wrong and gives it in words for the user. */

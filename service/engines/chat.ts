@@ -1,5 +1,7 @@
 import { chunksOf, jsonOf, type ModelCall } from './call.ts'
-import { ModelFailure } from './failure.ts'
+import { EndpointRefusal, ModelFailure } from './failure.ts'
+import { withoutReasoning, withoutThoughts } from './reasoning.ts'
+import { answerRoom, contextLengthOf, fittingWindow } from './window.ts'
 
 export interface ModelMessage {
   role: 'system' | 'user' | 'assistant'
@@ -87,54 +89,58 @@ async function* piecesOf(call: ModelCall, response: Response): AsyncGenerator<st
   if (!isFinished) throw new ModelFailure(CUT_OFF)
 }
 
-const THINK = '<think>'
-const THINK_END = '</think>'
-
-/** Drops leading white space and the reasoning that some models put before their answer. */
-async function* withoutReasoning(pieces: AsyncIterable<string>): AsyncGenerator<string> {
-  let held = ''
-  let hasBegun = false
-  for await (const piece of pieces) {
-    if (hasBegun) {
-      if (piece) yield piece
-      continue
-    }
-    held = (held + piece).trimStart()
-    if (held.startsWith(THINK)) {
-      const end = held.indexOf(THINK_END)
-      // Of the reasoning only so much is kept that an end tag split over two pieces is found
-      held =
-        end < 0
-          ? THINK + held.slice(THINK.length).slice(-THINK_END.length)
-          : held.slice(end + THINK_END.length).trimStart()
-      if (end < 0) continue
-    }
-    hasBegun = !THINK.startsWith(held)
-    if (hasBegun) yield held
+/** The optional members of a request, without those that its endpoint refuses. */
+function optionsFor({ endpoint }: ModelCall, request: Completion, refused: Set<string>) {
+  const { max_output, temperature } = endpoint
+  const limits = [request.maxTokens, max_output].filter((limit): limit is number => Number(limit) > 0)
+  // Prompt and answer share the window, and some endpoints refuse a limit that goes beyond it
+  const longest = limits.length ? Math.min(...limits, answerRoom(request.messages, endpoint)) : undefined
+  const options = {
+    // A stream reports token usage only on request, and older endpoints reject that option
+    stream_options: { include_usage: true },
+    temperature: request.temperature ?? temperature,
+    max_tokens: longest,
+    // Reasoning models know the limit by this name only
+    max_completion_tokens: refused.has('max_tokens') ? longest : undefined,
   }
-  if (!hasBegun) throw new ModelFailure('模型没有给出回答，请重试')
+  return Object.fromEntries(
+    Object.entries(options).filter(([name, value]) => value !== undefined && !refused.has(name)),
+  )
+}
+
+/** What to leave out next: the member that the refusal names, else the usage option, else all that are left. */
+function refusedIn(failure: unknown, offered: string[]): string[] {
+  if (!(failure instanceof EndpointRefusal && [400, 422].includes(failure.status))) return []
+  const named = offered.filter((name) => failure.answer.includes(name))
+  return named.length ? named : offered.slice(0, offered[0] === 'stream_options' ? 1 : undefined)
+}
+
+/** Asks again without what the endpoint refuses, and remembers that for the next calls. */
+async function ask(call: ModelCall, request: Completion): Promise<Response> {
+  const refused = new Set(call.habits.refused)
+  const body = { model: call.endpoint.model_id, messages: request.messages, stream: true }
+  for (;;) {
+    const options = optionsFor(call, request, refused)
+    try {
+      const response = await call.post('chat/completions', { ...body, ...options })
+      for (const name of refused) call.habits.refused.add(name)
+      return response
+    } catch (failure) {
+      const more = refusedIn(failure, Object.keys(options))
+      if (more.length === 0) throw failure
+      for (const name of more) refused.add(name)
+    }
+  }
 }
 
 /** A chat completion, piece by piece. It ends without a failure only when the answer is whole and not empty. */
 export async function* complete(call: ModelCall, request: Completion): AsyncGenerator<string> {
-  const { model_id, max_output, temperature } = call.endpoint
-  const limits = [request.maxTokens, max_output].filter((limit): limit is number => Number(limit) > 0)
-  const body = {
-    model: model_id,
-    messages: request.messages,
-    stream: true,
-    temperature: request.temperature ?? temperature,
-    max_tokens: limits.length ? Math.min(...limits) : undefined,
-  }
+  const messages = fittingWindow(request.messages, contextLengthOf(call.endpoint))
   try {
-    // A stream reports token usage only on request, and older endpoints reject that option
-    const response = await call.post(
-      'chat/completions',
-      { ...body, stream_options: { include_usage: true } },
-      body,
-    )
+    const response = await ask(call, { ...request, messages })
     let length = 0
-    for await (const piece of withoutReasoning(piecesOf(call, response))) {
+    for await (const piece of withoutReasoning(piecesOf(call, response), call.habits)) {
+      call.signal.throwIfAborted()
       length += piece.length
       if (length > LONGEST_ANSWER) throw new ModelFailure('模型的回答太大了')
       yield piece
@@ -149,5 +155,5 @@ export async function* complete(call: ModelCall, request: Completion): AsyncGene
 export async function wholeText(pieces: AsyncIterable<string>): Promise<string> {
   let text = ''
   for await (const piece of pieces) text += piece
-  return text.trim()
+  return withoutThoughts(text)
 }

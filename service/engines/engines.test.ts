@@ -116,13 +116,79 @@ test('a call ends when its signal aborts or its time is over', async () => {
   await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
 })
 
-test('an endpoint that rejects the token usage option is asked again without it', async () => {
-  const { models, request } = withStub(async (_address, init) =>
-    JSON.parse(init?.body as string).stream_options
-      ? new Response('', { status: 400 })
-      : byteByByte(delta('好') + done),
+const refusal = (message: string, param?: string) =>
+  Response.json({ error: { message, param } }, { status: 400 })
+
+test.each([
+  ['without a word', ['stream_options'], () => new Response('', { status: 400 }), 2, { temperature: 0.3 }],
+  ['in words that name nothing', ['temperature'], () => refusal('参数有误'), 3, {}],
+  [
+    'by name',
+    ['temperature', 'max_tokens'],
+    (name: string) => refusal(`Unsupported: '${name}'. Use 'max_completion_tokens' instead.`, name),
+    3,
+    { max_completion_tokens: 500 },
+  ],
+])(
+  'what an endpoint refuses %s is left out, also of the next request',
+  async (_how, names, refuse, tries, kept) => {
+    const { models, request, sent } = withStub(async (_address, init) => {
+      const body = JSON.parse(init?.body as string)
+      const name = names.find((one) => one in body)
+      return name ? refuse(name) : byteByByte(delta('好') + done)
+    })
+    const asked = { ...request, temperature: 0.3, maxTokens: 500 }
+    expect(await models.text(asked)).toBe('好')
+    expect(sent()).toHaveLength(tries)
+    expect(await models.text(asked)).toBe('好')
+    expect(sent()).toHaveLength(tries + 1)
+    expect(sent().at(-1)?.body).toMatchObject(kept)
+  },
+)
+
+test("a provider's explanation reaches the diagnostics without the key, and the user in known words", async () => {
+  const { models, request, calls } = withStub(async () =>
+    refusal('API key not valid: sk-main. Please pass a valid one.'),
   )
+  await expect(models.text(request)).rejects.toThrow('模型密钥无效')
+  expect(calls()[0]?.error).toContain('Please pass a valid one')
+  expect(calls()[0]?.error).not.toContain('sk-main')
+})
+
+test('every request fits the declared window, with the beginning and end of what is too long', async () => {
+  const { models, request, sent } = withStub(async () => byteByByte(delta('好') + done), {
+    MODEL_CONTEXT: '4096',
+  })
+  const rules: ModelMessage = { role: 'system', content: '只输出 JSON。' }
+  const material = `开头${'很长的聊天记录。'.repeat(2000)}最后一句`
+  await models.text({ ...request, messages: [rules, { role: 'user', content: material }], maxTokens: 4000 })
+  const { messages: fitted, max_tokens } = sent()[0]?.body ?? {}
+  expect(fitted[0]).toEqual(rules)
+  expect(fitted[1].content).toMatch(/^开头.+\n……\n.+最后一句$/s)
+  expect(fitted[1].content.length).toBeGreaterThan(1500)
+  expect(fitted[1].content.length * 2 + max_tokens).toBeLessThanOrEqual(4096)
+})
+
+test('unasked words pause after a failure, longer each time, and go on after a success', async () => {
+  let isBroken = true
+  const { models, request, sent, service } = withStub(async () =>
+    isBroken ? new Response('', { status: 500 }) : byteByByte(delta('好') + done),
+  )
+  const begun = service.now()
+  const triesAfter = async (minutes: number) => {
+    service.now = () => begun + minutes * 60_000
+    const before = sent().length
+    await engines(service)
+      .text({ ...request, isUnasked: true })
+      .catch(() => undefined)
+    return sent().length - before
+  }
+  expect([await triesAfter(0), await triesAfter(14), await triesAfter(16), await triesAfter(40)]).toEqual([
+    1, 0, 1, 0,
+  ])
+  isBroken = false
   expect(await models.text(request)).toBe('好')
+  expect([await triesAfter(47), await triesAfter(48)]).toEqual([1, 1])
 })
 
 test('JSON is found inside a fence, asked for again once, and never handed on unchecked', async () => {

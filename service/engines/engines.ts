@@ -15,6 +15,8 @@ import {
   type Speech,
   synthesize,
 } from './media.ts'
+import { unlessPaused } from './pauses.ts'
+import { contextLengthOf } from './window.ts'
 
 export type { ModelMessage } from './chat.ts'
 export { ignoreModelFailure, ModelFailure } from './failure.ts'
@@ -30,7 +32,10 @@ interface WithFallback<T> extends EngineRequest {
 
 type TextRequest<T = string> = WithFallback<T> & Completion & { messages: ModelMessage[] }
 
-const DEFAULT_CONTEXT_LENGTH = 32_000
+interface WholeRequest extends TextRequest {
+  /** Nobody waits for the answer. After a failure the next such requests of this purpose fail without a call. */
+  isUnasked?: boolean
+}
 
 const notConfigured: Record<EngineKind, string> = {
   text: '还没有配置对话模型',
@@ -47,9 +52,15 @@ export function engines(service: Service) {
     return fallback()
   }
 
-  function use<T>(kind: EngineKind, request: WithFallback<T>, work: (call: () => ModelCall) => Promise<T>) {
+  function use<T>(
+    kind: EngineKind,
+    request: WithFallback<T>,
+    work: (call: () => ModelCall, endpoint: Endpoint) => Promise<T>,
+  ) {
     const endpoint = endpointFor(service, request.account, kind)
-    return endpoint ? work(() => new ModelCall(service, endpoint, request)) : withoutModel(kind, request)
+    return endpoint
+      ? work(() => new ModelCall(service, endpoint, request), endpoint)
+      : withoutModel(kind, request)
   }
 
   return {
@@ -57,10 +68,15 @@ export function engines(service: Service) {
       Boolean(endpointFor(service, account, kind)),
 
     /** The window of the account's chat model, in tokens. */
-    contextLength: (account: number) =>
-      Number(endpointFor(service, account, 'text')?.context_length) || DEFAULT_CONTEXT_LENGTH,
+    contextLength: (account: number) => contextLengthOf(endpointFor(service, account, 'text')),
 
-    text: (request: TextRequest) => use('text', request, (call) => wholeText(complete(call(), request))),
+    text: (request: WholeRequest) =>
+      use('text', request, (call, { base_url, model_id }) => {
+        const { account, purpose, isUnasked, signal } = request
+        const write = () => wholeText(complete(call(), request))
+        const work = JSON.stringify([account, purpose, base_url, model_id])
+        return isUnasked ? unlessPaused(service, work, write, signal) : write()
+      }),
 
     /** The answer piece by piece; a fallback's comes as one. Leaving the loop ends the call. */
     async *stream(request: TextRequest): AsyncGenerator<string> {

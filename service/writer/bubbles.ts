@@ -1,7 +1,8 @@
+import { withoutThoughts } from '../engines/reasoning.ts'
+
 const MOST_BUBBLES = 4
 
-/** Strips the reasoning block that some models put before their reply. */
-export const spoken = (reply: string) => reply.replace(/<think>[\s\S]*?(<\/think>|$)/g, '').trim()
+export const spoken = withoutThoughts
 
 /** `spoken` for a stream: gives what may be said of each piece, holding back what may still become a tag. */
 export function spokenPieces() {

@@ -1,4 +1,5 @@
 import type { ModelMessage } from '../engines/engines.ts'
+import { levelFor, promptRoomOf, sizeOf, sizeOfAll, tokensIn, withoutMiddle } from '../engines/window.ts'
 import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import type { Line, Scene } from './scene.ts'
@@ -91,10 +92,10 @@ function lastRounds(lines: Line[], rounds: number): Line[] {
 
 /** As many of the last messages as have room; at least one. */
 function fitting(messages: ModelMessage[], room: number): ModelMessage[] {
-  let length = 0
-  const tooFar = messages.findLastIndex(({ content }, index) => {
-    length += content.length
-    return length > room && index < messages.length - 1
+  let tokens = 0
+  const tooFar = messages.findLastIndex((message, index) => {
+    tokens += sizeOf(message)
+    return tokens > room && index < messages.length - 1
   })
   return messages.slice(tooFar + 1)
 }
@@ -120,8 +121,8 @@ function opening({ character: { name }, userName, group }: Scene): string {
 const messageRules =
   '像真人发消息：口语、具体、有来有回，不写旁白，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。很少用到表情时写成 [表情：微笑] 这样的标记。'
 
-/** Who the character is and what it knows. */
-export function systemPromptFor(scene: Scene): string {
+/** Who the character is and what it knows, in so many blocks. */
+function blocksOf(scene: Scene): string[] {
   const { character, facts, found = [], mood, today, now, group, sections = [], writingRules } = scene
   const about = [character.gender, character.age && `${character.age} 岁`, character.occupation]
   const members = (group?.members ?? []).map(
@@ -151,25 +152,36 @@ export function systemPromptFor(scene: Scene): string {
       today ? [...today.events, today.weather, today.doing].filter(Boolean).join('\n') : '',
     ),
     section('现在', `${daytime(now)}，你的心情${mood < 0.4 ? '有点低落' : mood > 0.7 ? '很好' : '平常'}。`),
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+  ].filter(Boolean)
 }
+
+/** Who the character is and what it knows. Where room is short, the pictures go first, then parts of the longest blocks. */
+export function systemPromptFor(scene: Scene, room = Number.POSITIVE_INFINITY): string {
+  const whole = blocksOf(scene).join('\n\n')
+  if (tokensIn(whole) <= room) return whole
+  const blocks = blocksOf({ ...scene, character: { ...scene.character, imageSharing: 'off' } })
+  const most = levelFor(blocks.map(tokensIn), room - blocks.length)
+  return blocks.map((block) => withoutMiddle(block, most)).join('\n\n')
+}
+
+const directionOf = (direction: string): ModelMessage => ({
+  role: 'user',
+  content: `（系统提示，不是对方说的话：${direction}）`,
+})
+const opened = directionOf('下面是你们最近的聊天，从你的话开始。')
 
 /** The system prompt and the end of the conversation, closed by a user turn for the model to answer. */
 export function promptFor(
   scene: Scene,
   { contextLength, instruction }: { contextLength: number; instruction?: string },
 ): ModelMessage[] {
-  const system = systemPromptFor(scene)
-  // A Chinese character is at most two tokens; the rest of the window stays free for the answer
-  const room = contextLength * 0.4 - system.length
-  const recent = lastRounds(scene.lines, scene.rounds ?? DEFAULT_ROUNDS)
-  const messages = fitting(
-    recent.map((line) => messageOf(line, scene)),
-    room,
-  )
-  const direction = instruction ?? (messages.at(-1)?.role === 'user' ? undefined : '接着说。')
-  if (direction) messages.push({ role: 'user', content: `（系统提示，不是对方说的话：${direction}）` })
-  return [{ role: 'system', content: system }, ...alternating(messages)]
+  const recent = lastRounds(scene.lines, scene.rounds ?? DEFAULT_ROUNDS).map((line) => messageOf(line, scene))
+  const direction = instruction ?? (recent.at(-1)?.role === 'user' ? undefined : '接着说。')
+  const directions = direction ? [directionOf(direction)] : []
+  const room = promptRoomOf(contextLength) - sizeOfAll([opened, ...directions])
+  // What was said last comes before detail: up to half of the room is the conversation's
+  const system = systemPromptFor(scene, room - Math.min(sizeOfAll(recent), room / 2))
+  const turns = alternating([...fitting(recent, room - tokensIn(system)), ...directions])
+  // Some endpoints insist that the user speaks first
+  return [{ role: 'system', content: system }, ...(turns[0]?.role === 'assistant' ? [opened] : []), ...turns]
 }

@@ -2,21 +2,23 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { engines } from '../engines/engines.ts'
 import type { Service } from '../service.ts'
 import { appSettings } from '../store/accounts/appSettings.ts'
-import { speakerPrefixes, withoutSpeaker } from '../text.ts'
 import { followUp, greeting, reply, suggestions } from './builtIn/builtIn.ts'
 import { consolation } from './consolation.ts'
 import { followUpInstruction, greetingInstruction, promptFor } from './prompt.ts'
 import { interventionFor } from './safety.ts'
 import type { Scene } from './scene.ts'
+import { unsigned, unsignedPieces } from './signature.ts'
 
+/** Long enough for a model that thinks first, and shorter than the 120 s that the client waits. */
 const REPLY_MS = 90_000
-const GREETING_MS = 20_000
 
 export interface WritingOptions {
   /** As the diagnostics show it. */
   purpose?: string
   signal?: AbortSignal
   timeoutMs?: number
+  /** The character speaks of its own accord: after a failure such words pause for a while. */
+  isUnasked?: boolean
   /** What the character is to do now, when that is more than answering the last line. */
   instruction?: string
   /** The words when no model is configured; the built-in writer's when missing. */
@@ -33,23 +35,6 @@ const withoutOthers = (scene: Scene): Scene => ({
 })
 
 const builtInReply = (scene: Scene) => (scene.lines.at(-1)?.role === 'user' ? reply(scene) : followUp(scene))
-
-/** `withoutSpeaker` for a stream: the beginning is held back while it may still become a prefix. */
-async function* withoutSignature(pieces: AsyncIterable<string>, name: string): AsyncGenerator<string> {
-  const signatures = speakerPrefixes(name)
-  let held: string | undefined = ''
-  for await (const piece of pieces) {
-    if (held === undefined) {
-      yield piece
-      continue
-    }
-    const start: string = held + piece
-    held = signatures.some((signature) => signature.startsWith(start)) ? start : undefined
-    if (held !== undefined) continue
-    yield withoutSpeaker(start, name)
-  }
-  if (held) yield held
-}
 
 /** Writes what characters say: by the configured model, else by the built-in writer. */
 export function replyWriter(service: Service) {
@@ -78,8 +63,12 @@ export function replyWriter(service: Service) {
     fallback ? fallback(scene) : builtInReply(withoutOthers(scene))
 
   /** Something in the character's voice, in one piece and without a typing pause: a greeting, a comment, a letter. */
-  const say = (account: number, scene: Scene, options: WritingOptions) =>
-    models.text({ ...requestFor(account, scene, options), fallback: () => ownWords(scene, options) })
+  async function say(account: number, scene: Scene, options: WritingOptions) {
+    const { isUnasked } = options
+    const request = { ...requestFor(account, scene, options), isUnasked }
+    const text = await models.text({ ...request, fallback: () => ownWords(scene, options) })
+    return unsigned(text, scene.character.name)
+  }
 
   const unprompted =
     (purpose: string, instruction: string, builtIn: (scene: Scene) => string) =>
@@ -87,7 +76,7 @@ export function replyWriter(service: Service) {
       say(account, scene, {
         purpose,
         instruction,
-        timeoutMs: GREETING_MS,
+        isUnasked: true,
         fallback: () => builtIn(withoutOthers(scene)),
       })
 
@@ -103,7 +92,7 @@ export function replyWriter(service: Service) {
         ...requestFor(account, scene, options),
         fallback: () => afterTyping(ownWords(scene, options)),
       })
-      yield* scene.group ? withoutSignature(pieces, scene.character.name) : pieces
+      yield* unsignedPieces(pieces, scene.character.name)
     },
     say,
     greeting: unprompted('greeting', greetingInstruction, greeting),

@@ -28,7 +28,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
   async function readGreeting(): Promise<string> {
     const context = chat.messages.value.slice(-CONTEXT).map(({ role, content }) => ({ role, content }))
     const response = await authFetch('/api/agent/context-greeting', jsonPost({ slug: chat.slug, context }), {
-      timeout: 60_000,
+      timeout: 120_000,
       retries: 0,
       silent: true,
     })

@@ -16,6 +16,9 @@ const followUpAfter = 12 * MINUTE_MS
 const followUpSpread = 40 * MINUTE_MS
 const quietTime = 6 * HOUR_MS
 
+/** The characters of whom a model is writing unasked words: an open chat asks again before a slow one has answered. */
+const writingNow = (_store: Service['store']) => new Set<number>()
+
 interface FollowUp {
   fired: boolean
   ts?: string
@@ -30,12 +33,17 @@ export function initiative(service: Service) {
   const sent = store.use(turns)
   const writer = replyWriter(service)
   const conversation = conversations(service)
+  const writing = store.use(writingNow)
 
-  async function say(
-    character: StoredCharacter,
-    write: (account: number, scene: Scene) => Promise<string>,
-    isPushed = false,
-  ) {
+  type Write = (account: number, scene: Scene) => Promise<string>
+
+  async function say(character: StoredCharacter, write: Write, isPushed = false) {
+    if (writing.has(character.id)) return
+    writing.add(character.id)
+    return sayNow(character, write, isPushed).finally(() => writing.delete(character.id))
+  }
+
+  async function sayNow(character: StoredCharacter, write: Write, isPushed: boolean) {
     const before = history.latest(character.id, 1)[0]?.at
     const scene = conversation.sceneOf(character, conversation.linesOf(character))
     const text = await write(character.account, scene).catch((failure) => {

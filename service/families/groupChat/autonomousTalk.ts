@@ -2,7 +2,6 @@ import { ignoreModelFailure } from '../../engines/engines.ts'
 import { rateLimit } from '../../guards/limits.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
-import { withoutSpeaker } from '../../text.ts'
 import { DAY_MS } from '../../time.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -15,7 +14,6 @@ import { byEagerness } from './speakers.ts'
 /** These lines are unprompted and therefore free, so their number is limited. */
 const MOST_A_DAY = 200
 const SHORTEST_PAUSE_MS = 10_000
-const MODEL_MS = 25_000
 
 /** A quiet group asks whether a member wants to say something. */
 export function autonomousTalk(service: Service) {
@@ -39,9 +37,9 @@ export function autonomousTalk(service: Service) {
     const speaker = ordered.find(({ key }) => key !== history.at(-1)?.agentId) ?? ordered[0]
     if (!speaker) return { triggered: false }
     lines.count(String(account))
-    const options = { ...unasked, purpose: 'group-proactive', timeoutMs: MODEL_MS, signal }
+    const options = { ...unasked, purpose: 'group-proactive', isUnasked: true, signal }
     const written = await writer.say(account, room.sceneOf(speaker), options).catch(ignoreModelFailure)
-    const content = withoutSpeaker(spoken(written ?? ''), speaker.name)
+    const content = spoken(written ?? '')
     return { triggered: content !== '', content, agentId: speaker.key, agentName: speaker.name }
   }
 }

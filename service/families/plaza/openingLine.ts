@@ -39,7 +39,6 @@ export function openingLine(service: Service) {
       .text({
         account,
         purpose: 'plaza-greeting',
-        timeoutMs: 20_000,
         messages: [
           { role: 'system', content: brief },
           {

@@ -51,7 +51,7 @@ export async function reviewRole(service: Service, account: number, text: string
     .json(Verdict, {
       account,
       purpose: 'plaza-review',
-      timeoutMs: 40_000,
+      timeoutMs: 90_000,
       messages: [
         { role: 'system', content: brief },
         { role: 'user', content: text },

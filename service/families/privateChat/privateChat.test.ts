@@ -221,7 +221,7 @@ test('oversized texts of a record or a history are cut before a prompt is made, 
   peer.onMessage(/./, { content: '嗯' })
   const sent = vi.spyOn(globalThis, 'fetch')
   onTestFinished(() => sent.mockRestore())
-  const { ask, browser, logIn } = testService(environment)
+  const { ask, browser, logIn } = testService({ ...environment, MODEL_CONTEXT: '1000000' })
   const login = logIn()
   const huge = (sign: string) => sign.repeat(1_000_000)
   const agent = { id: 'a1', name: huge('①'), identity: huge('②'), setting: huge('③') }

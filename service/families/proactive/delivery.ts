@@ -112,6 +112,7 @@ export function scheduleDeliveries(service: Service) {
       .say(character.account, scene, {
         purpose: 'proactive',
         instruction: instructions[kind],
+        isUnasked: true,
         signal,
         fallback: greeting,
       })

@@ -20,8 +20,6 @@ import { idleTime } from './times.ts'
 
 /** The day's price covers these lines, so their number has a limit. */
 const MOST_A_DAY = 12
-/** Shorter than the 30 s between two checks of a chat. */
-const MODEL_MS = 25_000
 const instruction =
   '聊天还开着，但安静了一会儿。你主动说一句：接着刚才的事，或者起一个新话题。不要催对方回复。'
 
@@ -60,7 +58,7 @@ export function idleTalk(service: Service) {
       .say(character.account, conversation.sceneOf(character, shown.length ? shown : stored), {
         purpose: 'proactive',
         instruction,
-        timeoutMs: MODEL_MS,
+        isUnasked: true,
         // The built-in writer needs the longer history to avoid repeating itself
         fallback: (scene) => followUp(stored.length ? { ...scene, lines: stored } : scene),
       })

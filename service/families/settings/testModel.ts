@@ -3,7 +3,8 @@ import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { Endpoint } from '../../settings.ts'
 
-const TEST_MS = 20_000
+/** Some models think for a minute before their first word. */
+const TEST_MS = 90_000
 
 export async function testModel(
   service: Service,

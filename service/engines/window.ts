@@ -1,0 +1,70 @@
+import type { Endpoint } from '../settings.ts'
+
+export const DEFAULT_CONTEXT_LENGTH = 32_000
+/** The rest of the window stays free for the answer. */
+const PROMPT_SHARE = 0.8
+/** What the marks around each message take. */
+const MESSAGE_TOKENS = 4
+const GAP = '\n……\n'
+
+export const contextLengthOf = (endpoint?: Endpoint) =>
+  Number(endpoint?.context_length) || DEFAULT_CONTEXT_LENGTH
+
+/** How many tokens a prompt may have. */
+export const promptRoomOf = (contextLength: number) => Math.floor(contextLength * PROMPT_SHARE)
+
+/** At most so many: a Chinese character is up to two tokens, and two Latin letters are about one. */
+export function tokensIn(text: string): number {
+  const wide = text.match(/[^\0-\x7f]/g)?.length ?? 0
+  return Math.ceil(wide * 2 + (text.length - wide) / 2)
+}
+
+/** The beginning and the end of a text that has more tokens than there is room for. */
+export function withoutMiddle(text: string, room: number): string {
+  let short = text
+  let length = text.length
+  while (length > 0 && tokensIn(short) > room) {
+    length = Math.max(0, Math.min(length - 1, Math.floor((length * room) / tokensIn(short)) - GAP.length))
+    // In a history what came last matters most, and rules stand first or last
+    const end = Math.ceil((length * 2) / 3)
+    short = [text.slice(0, length - end), text.slice(text.length - end)]
+      .map((part) => part.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, ''))
+      .join(GAP)
+  }
+  return short
+}
+
+interface Sized {
+  content: unknown
+}
+
+/** Pictures aren't counted. */
+export const sizeOf = ({ content }: Sized) =>
+  (typeof content === 'string' ? tokensIn(content) : 0) + MESSAGE_TOKENS
+export const sizeOfAll = (messages: Sized[]) => messages.reduce((sum, message) => sum + sizeOf(message), 0)
+
+/** What a prompt leaves of the window. */
+export const answerRoom = (messages: Sized[], endpoint: Endpoint) =>
+  Math.max(1, contextLengthOf(endpoint) - sizeOfAll(messages))
+
+/** The messages with as much taken out of the longest ones as the window asks for. */
+export function fittingWindow<Message extends Sized>(messages: Message[], contextLength: number): Message[] {
+  const most = levelFor(messages.map(sizeOf), promptRoomOf(contextLength))
+  return messages.map((message) =>
+    typeof message.content === 'string' && sizeOf(message) > most
+      ? { ...message, content: withoutMiddle(message.content, most - MESSAGE_TOKENS) }
+      : message,
+  )
+}
+
+/** The size to which the largest must be cut, so that all together have room and small ones stay whole. */
+export function levelFor(sizes: number[], room: number): number {
+  let left = room
+  const ascending = sizes.toSorted((one, other) => one - other)
+  for (const [index, size] of ascending.entries()) {
+    const share = left / (ascending.length - index)
+    if (size > share) return Math.floor(share)
+    left -= size
+  }
+  return Number.POSITIVE_INFINITY
+}

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { signatureFilter } from './signature.ts'
+
+test.each([
+  ['林小满：在呢', '在呢'],
+  ['林小满: \n在呢\n林小满：刚下班', '在呢\n刚下班'],
+  ['林小满在呢', '林小满在呢'],
+  ['林小', '林小'],
+  ['给你编一段：\n林小满：早\n你：早', '给你编一段：\n林小满：早\n你：早'],
+])('%j reads %j, wherever the stream is cut', (reply, shown) => {
+  for (let cut = 0; cut <= reply.length; cut++) {
+    const { take, rest } = signatureFilter('林小满')
+    expect(take(reply.slice(0, cut)) + take(reply.slice(cut)) + rest()).toBe(shown)
+  }
+})
