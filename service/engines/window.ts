@@ -43,6 +43,16 @@ export const sizeOf = ({ content }: Sized) =>
   (typeof content === 'string' ? tokensIn(content) : 0) + MESSAGE_TOKENS
 export const sizeOfAll = (messages: Sized[]) => messages.reduce((sum, message) => sum + sizeOf(message), 0)
 
+/** As many of the last items as have room; at least one. */
+export function lastFitting<Item>(items: Item[], room: number, sizeOf: (item: Item) => number): Item[] {
+  let tokens = 0
+  const tooFar = items.findLastIndex((item, index) => {
+    tokens += sizeOf(item)
+    return tokens > room && index < items.length - 1
+  })
+  return items.slice(tooFar + 1)
+}
+
 /** What a prompt leaves of the window. */
 export const answerRoom = (messages: Sized[], endpoint: Endpoint) =>
   Math.max(1, contextLengthOf(endpoint) - sizeOfAll(messages))

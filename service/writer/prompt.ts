@@ -1,5 +1,13 @@
 import type { ModelMessage } from '../engines/engines.ts'
-import { levelFor, promptRoomOf, sizeOf, sizeOfAll, tokensIn, withoutMiddle } from '../engines/window.ts'
+import {
+  lastFitting,
+  levelFor,
+  promptRoomOf,
+  sizeOf,
+  sizeOfAll,
+  tokensIn,
+  withoutMiddle,
+} from '../engines/window.ts'
 import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import type { Line, Scene } from './scene.ts'
@@ -90,16 +98,6 @@ function lastRounds(lines: Line[], rounds: number): Line[] {
   return lines.slice(starts.length > rounds + open ? starts.at(-(rounds + open)) : 0)
 }
 
-/** As many of the last messages as have room; at least one. */
-function fitting(messages: ModelMessage[], room: number): ModelMessage[] {
-  let tokens = 0
-  const tooFar = messages.findLastIndex((message, index) => {
-    tokens += sizeOf(message)
-    return tokens > room && index < messages.length - 1
-  })
-  return messages.slice(tooFar + 1)
-}
-
 /** Many models insist that the two sides take turns. */
 function alternating(messages: ModelMessage[]): ModelMessage[] {
   const turns: ModelMessage[] = []
@@ -181,7 +179,7 @@ export function promptFor(
   const room = promptRoomOf(contextLength) - sizeOfAll([opened, ...directions])
   // What was said last comes before detail: up to half of the room is the conversation's
   const system = systemPromptFor(scene, room - Math.min(sizeOfAll(recent), room / 2))
-  const turns = alternating([...fitting(recent, room - tokensIn(system)), ...directions])
+  const turns = alternating([...lastFitting(recent, room - tokensIn(system), sizeOf), ...directions])
   // Some endpoints insist that the user speaks first
   return [{ role: 'system', content: system }, ...(turns[0]?.role === 'assistant' ? [opened] : []), ...turns]
 }

@@ -9,6 +9,8 @@ import {
   storyProps,
 } from '../../../contract/story.ts'
 import { sendDataLines } from '../../dataLines.ts'
+import { engines } from '../../engines/engines.ts'
+import { lastFitting, promptRoomOf, tokensIn } from '../../engines/window.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -29,6 +31,8 @@ import { beginTurn, finishTurn } from './turnRules.ts'
 
 /** How many entries of the transcript the model is shown. */
 const REMEMBERED = 40
+/** The world, its people and the rules need the rest of the prompt. */
+const HISTORY_SHARE = 0.4
 
 const flag = v.optional(v.boolean(), false)
 const Card = v.nullish(v.object({ name: trimmedUpTo(24), text: v.pipe(trimmedUpTo(300), v.nonEmpty()) }))
@@ -134,11 +138,10 @@ export function storyTurns(service: Service) {
         book.play.rounds++
         if (god) beginRoomTurn(turn, god)
         else beginTurn(turn)
-        const prompt = turnPrompt(
-          turn,
-          stored.turns(book.id, end - REMEMBERED, end),
-          stored.turns(book.id, end + 1),
-        )
+        const window = promptRoomOf(engines(service).contextLength(account))
+        const told = stored.turns(book.id, end - REMEMBERED, end)
+        const history = lastFitting(told, window * HISTORY_SHARE, ({ text }) => tokensIn(text))
+        const prompt = turnPrompt(turn, history, stored.turns(book.id, end + 1))
         const outcome = await narrate(service, account, turn, prompt, signal)
         if (god) finishRoomTurn(turn, god, outcome)
         else finishTurn(turn, outcome, service.now())

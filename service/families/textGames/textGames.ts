@@ -10,6 +10,7 @@ import {
   textGames,
 } from '../../../contract/textGames.ts'
 import { engines } from '../../engines/engines.ts'
+import { promptRoomOf } from '../../engines/window.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -77,10 +78,10 @@ export function textGameRoutes(service: Service) {
   function contextOf(character: StoredCharacter, game: TextGameId, seed: string): GameContext {
     const { account } = character
     const scene = conversations(service).sceneOf(character, [])
-    const persona = systemPromptFor({
-      ...scene,
-      writingRules: '你正在和对方玩文字游戏。保持你的口吻，只按要求输出 JSON。',
-    })
+    const persona = systemPromptFor(
+      { ...scene, writingRules: '你正在和对方玩文字游戏。保持你的口吻，只按要求输出 JSON。' },
+      promptRoomOf(engines(service).contextLength(account)) / 2,
+    )
     return {
       characterName: character.name,
       random: seededRandom(seed),
