@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { clamp } from '../numbers.ts'
 import { Refusal } from './refusal.ts'
-import { type JsonParser, jsonLimits, readForm, readJson } from './requestBody.ts'
+import { type JsonParser, jsonLimits, readForm, readJson, UploadedFile } from './requestBody.ts'
 
 const wrongInput = '参数错误'
 
@@ -47,7 +47,7 @@ export const checkedQuery = <Schema extends v.GenericSchema>(
   options?: Checking,
 ) => checked(schema, c.req.query(), options)
 
-/** A multipart form as the schema describes it: `v.file()` for a file, `fileList` for several, texts for the rest. */
+/** A multipart form as the schema describes it: `formFile` for a file, `fileList` for several, texts for the rest. */
 export async function checkedForm<Schema extends v.GenericSchema>(
   c: Context,
   schema: Schema,
@@ -56,9 +56,11 @@ export async function checkedForm<Schema extends v.GenericSchema>(
   return checked(schema, await readForm(c), options)
 }
 
+export const formFile = v.instance(UploadedFile)
+
 /** The files of a form field that may be sent more than once. */
 export const fileList = v.pipe(
-  v.union([v.file(), v.array(v.file())]),
+  v.union([formFile, v.array(formFile)]),
   v.transform((files) => [files].flat()),
 )
 

@@ -6,7 +6,7 @@ import type { Service } from '../service.ts'
 import { idempotentResponses, type StoredResponse } from '../store/idempotentResponses.ts'
 import type { AuthEnv } from './authentication.ts'
 import { refusalBody } from './refusal.ts'
-import { inPieces, mostFormParts, readBytes } from './requestBody.ts'
+import { inPieces, jsonLimits, mostFormParts, readBytes } from './requestBody.ts'
 
 const TOKEN_KEPT_MS = 5 * 60_000
 
@@ -86,10 +86,13 @@ export function answerRepeats(service: Service) {
   return createMiddleware<AuthEnv>(async (c, next) => {
     const key = c.req.header('idempotency-key')
     if (!key || c.req.method === 'GET' || c.req.method === 'HEAD') return next()
+    const account = c.get('account')
+    // Whoever isn't logged in has no more to write than a form; a longer body stays unread until a route allows it
+    const isLong = !(Number(c.req.header('content-length') ?? 0) <= jsonLimits.small.bytes)
+    if (account === undefined && (isLong || c.req.header('transfer-encoding'))) return next()
     // Before the key is taken: half a body on a dead connection must not hold up the repeat
     const body = await readBytes(c)
     if (!body) return c.json(refusalBody('请求不完整，请重试'), 400)
-    const account = c.get('account')
     const { pathname, search } = new URL(c.req.url)
     const hash = createHash('sha256').update(JSON.stringify([account, c.req.method, pathname + search, key]))
     const id = (await addBody(hash, body, c.req.header('content-type'))).digest('base64url')

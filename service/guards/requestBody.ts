@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Context } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
 import { createMiddleware } from 'hono/factory'
+import { JSON_PIECE, shapeMeter } from './jsonShape.ts'
 import { Refusal, refusalBody } from './refusal.ts'
 
 /** 20 MB of file, and what a form adds around it. */
@@ -21,46 +21,6 @@ export const jsonLimits = {
   small: { bytes: 256 * 1024, values: 50_000, error: '内容过大' },
   large: { bytes: largestBody, values: 300_000, error: '文件过大，最大 20MB' },
 } satisfies Record<string, JsonLimit>
-
-/** No record nests so far; one of thousands of levels can be parsed, but not serialised again. */
-const deepest = 50
-
-/** Measured and decoded in a few milliseconds. */
-const JSON_PIECE = 256 * 1024
-
-const [QUOTE, BACKSLASH, COMMA, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\,[]{}')
-
-/** Measures JSON without parsing it, piece by piece. Each call tells how all pieces so far stand to the limits. */
-function shapeMeter(mostValues: number) {
-  let depth = 0
-  let values = 0
-  let strings = 0
-  let isInString = false
-  let isEscaped = false
-  // In UTF-8 the bytes looked for are never part of another character
-  return (piece: Buffer) => {
-    for (let at = 0; at < piece.length; at++) {
-      const byte = piece[at]
-      if (isInString) {
-        isInString = isEscaped || byte !== QUOTE
-        isEscaped = !isEscaped && byte === BACKSLASH
-        continue
-      }
-      if (byte === QUOTE) {
-        isInString = true
-        strings++
-      } else if (byte === CLOSE_LIST || byte === CLOSE_RECORD) depth--
-      else if (byte === COMMA) values++
-      else if (byte === OPEN_LIST || byte === OPEN_RECORD) {
-        values++
-        depth++
-      }
-      if (depth < 0 || depth > deepest) return 'malformed'
-      if (values > mostValues || strings > 2 * mostValues) return 'too large'
-    }
-    return 'fine'
-  }
-}
 
 /** Turns the pieces of a JSON text into its value, and throws when they are none. */
 export type JsonParser = (pieces: string[]) => unknown
@@ -105,26 +65,56 @@ export async function inPieces(bytes: Buffer<ArrayBuffer>, take: (piece: Buffer<
   }
 }
 
-async function collect(stream: ReadableStream<Uint8Array>, length: number) {
+/** What all requests together may hold: one import, and some large uploads beside it. */
+const mostHeld = largestImport + 4 * largestBody
+let held = 0
+const lengths = new WeakMap<Context['req'], number>()
+
+/** A place in the memory for a large body, until its request has been answered. */
+function reserve({ req }: Context, length: number) {
+  if (length <= PIECE) return
+  if (held + length > mostHeld) throw new Refusal(503, '服务正忙，请稍后再试')
+  held += length
+  lengths.set(req, length)
+}
+
+function release({ req }: Context) {
+  held -= lengths.get(req) ?? 0
+  lengths.delete(req)
+}
+
+async function collect(c: Context, stream: ReadableStream<Uint8Array>, stated?: number) {
+  const length = stated ?? largestBody
+  reserve(c, length)
   const bytes = new Uint8Array(length)
   let filled = 0
   for await (const chunk of stream) {
+    if (filled + chunk.length > length) throw new Refusal(413, jsonLimits.large.error)
     bytes.set(chunk, filled)
     filled += chunk.length
     if (filled % PIECE < chunk.length) await setImmediate()
   }
-  if (filled < length) throw new Error('The body was cut off')
-  return bytes.buffer
+  if (filled < (stated ?? 0)) throw new Error('The body was cut off')
+  return filled < length ? bytes.buffer.slice(0, filled) : bytes.buffer
 }
 
-/** The whole body, which may be asked for again; undefined when it was cut off. */
-export async function readBytes({ req }: Context): Promise<Buffer<ArrayBuffer> | undefined> {
-  const length = Number(req.header('content-length'))
-  if (length > PIECE && !req.bodyCache.arrayBuffer && !req.header('transfer-encoding') && req.raw.body) {
+/**
+ * The whole body, which may be asked for again and is held only once; undefined when it was cut off. Ask for it only
+ * when its sender may send it: until then it costs nothing.
+ */
+export async function readBytes(c: Context): Promise<Buffer<ArrayBuffer> | undefined> {
+  const { req } = c
+  const stated = req.header('transfer-encoding') ? undefined : req.header('content-length')
+  const isShort = stated !== undefined && Number(stated) <= PIECE
+  if (!isShort && !req.bodyCache.arrayBuffer && req.raw.body) {
+    const body = collect(c, req.raw.body, stated === undefined ? undefined : Number(stated))
     // The cache holds promises, whatever its type says
-    Object.assign(req.bodyCache, { arrayBuffer: collect(req.raw.body, length) })
+    Object.assign(req.bodyCache, { arrayBuffer: body })
   }
-  const body = await req.arrayBuffer().catch(() => undefined)
+  const body = await req.arrayBuffer().catch((failure: unknown) => {
+    if (failure instanceof Refusal) throw failure
+    return undefined
+  })
   return body && Buffer.from(body)
 }
 
@@ -152,7 +142,20 @@ function partsOf(bytes: Buffer<ArrayBuffer>, boundary: string) {
 /** Browsers escape only these three characters in names. */
 const unescaped = (name: string) => name.replace(/%(22|0D|0A)/gi, decodeURIComponent)
 
-async function fieldOf(part: Buffer<ArrayBuffer>) {
+/** A file of a form. Its bytes stay where they arrived: copies of a large one would fill the memory. */
+export class UploadedFile {
+  readonly name: string
+  readonly type: string
+  readonly bytes: Buffer<ArrayBuffer>
+
+  constructor(name: string, type: string, bytes: Buffer<ArrayBuffer>) {
+    this.name = name
+    this.type = type
+    this.bytes = bytes
+  }
+}
+
+function fieldOf(part: Buffer<ArrayBuffer>) {
   const headEnd = part.subarray(0, longestPartHead).indexOf('\r\n\r\n')
   const head = part.toString('utf8', 0, Math.max(0, headEnd))
   const name = /; ?name="([^"]*)"/i.exec(head)?.[1]
@@ -160,10 +163,8 @@ async function fieldOf(part: Buffer<ArrayBuffer>) {
   const content = part.subarray(headEnd + 4)
   const fileName = /; ?filename="([^"]*)"/i.exec(head)?.[1]
   if (fileName === undefined) return { name: unescaped(name), value: content.toString() }
-  const pieces: Blob[] = []
-  await inPieces(content, (piece) => pieces.push(new Blob([piece])))
   const type = /^content-type: ?(.*)/im.exec(head)?.[1] ?? 'text/plain'
-  return { name: unescaped(name), value: new File(pieces, unescaped(fileName), { type }) }
+  return { name: unescaped(name), value: new UploadedFile(unescaped(fileName), type, content) }
 }
 
 /**
@@ -178,7 +179,7 @@ export async function readForm(c: Context): Promise<Record<string, unknown> | un
   if (!parts) return undefined
   const fields = new Map<string, unknown[]>()
   for (const part of parts) {
-    const field = await fieldOf(part)
+    const field = fieldOf(part)
     if (!field) return undefined
     fields.set(field.name, [...(fields.get(field.name) ?? []), field.value])
   }
@@ -187,20 +188,18 @@ export async function readForm(c: Context): Promise<Record<string, unknown> | un
   )
 }
 
-// The rest of such a body is never read, so its connection can't carry another request
-const refuseHugeBody = (c: Context, error = jsonLimits.large.error) =>
-  c.json(refusalBody(error), 413, { connection: 'close' })
-const limitWhileReading = bodyLimit({ maxSize: largestBody, onError: (c) => refuseHugeBody(c) })
-
-/**
- * The limit of every request, whoever reads its body. A body of known length is left untouched: once its stream is
- * opened, Node no longer discards what a route doesn't read, and the next request on the connection is reset.
- */
+/** The limit of every request, whoever reads its body. */
 export const limitBody = createMiddleware(async (c, next) => {
-  // No route can read a body of these, and asking for one builds a whole `Request`
-  if (c.req.method === 'GET' || c.req.method === 'HEAD') return next()
-  const length = c.req.header('content-length')
-  if (length === undefined || c.req.header('transfer-encoding')) return limitWhileReading(c, next)
-  if (c.req.path !== '/api/user/import') return Number(length) > largestBody ? refuseHugeBody(c) : next()
-  return Number(length) > largestImport ? refuseHugeBody(c, '文件过大，最大 256MB') : next()
+  const [most, error] =
+    c.req.path === '/api/user/import'
+      ? [largestImport, '文件过大，最大 256MB']
+      : [largestBody, jsonLimits.large.error]
+  // The rest of such a body is never read, so its connection can't carry another request
+  if (Number(c.req.header('content-length')) > most)
+    return c.json(refusalBody(error), 413, { connection: 'close' })
+  try {
+    await next()
+  } finally {
+    release(c)
+  }
 })

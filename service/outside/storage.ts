@@ -15,6 +15,7 @@ import { Hono } from 'hono'
 import { isSameSecret } from '../digest.ts'
 import { pictureKind } from '../guards/pictures.ts'
 import { Refusal } from '../guards/refusal.ts'
+import { readBytes } from '../guards/requestBody.ts'
 import type { Service } from '../service.ts'
 import { secrets } from '../store/secrets.ts'
 
@@ -108,7 +109,8 @@ export function storage(service: Service, makeObject: ObjectMaker) {
     const type = c.req.header('content-type') ?? ''
     if (!isUploadType(type) || !objects.isSigned(key, type, c.req.query()))
       throw new Refusal(403, '上传地址无效或已过期')
-    const bytes = Buffer.from(await c.req.arrayBuffer())
+    const bytes = await readBytes(c)
+    if (!bytes) throw new Refusal(400, '文件不完整，请重试')
     if (bytes.length > uploadKinds[type].largest) throw new Refusal(413, '文件过大')
     if (!uploadKinds[type].fits(bytes)) throw new Refusal(415, '不支持这种文件')
     incoming.write(key, bytes)

@@ -1,17 +1,16 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { endLogin, loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
+import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { localTime } from '../../store/localTime.ts'
-import { bytesOf } from '../imports/breathe.ts'
 import { streamOf } from '../sendFile.ts'
 import { eraseAccount } from './accountErasure.ts'
 import { restoreArchive, writeArchive } from './archive.ts'
 import { oneAtATime } from './oneAtATime.ts'
 
-const Upload = v.object({ file: v.file() })
+const Upload = v.object({ file: formFile })
 const Confirmed = v.object({ confirm: v.literal(true) })
 
 /** Under /api/user/: an account's data as a whole. */
@@ -31,11 +30,7 @@ export function accountData(service: Service) {
 
   routes.post('/import', loggedIn, inTurn, async (c) => {
     const { file } = await checkedForm(c, Upload, { error: '请选择备份文件' })
-    const { personas, messages, blocked } = await restoreArchive(
-      service,
-      c.get('account'),
-      Buffer.from((await bytesOf(file)).buffer),
-    )
+    const { personas, messages, blocked } = await restoreArchive(service, c.get('account'), file.bytes)
     return c.json({ ok: true, personas, messages, blocked })
   })
 

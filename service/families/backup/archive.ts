@@ -2,11 +2,11 @@
 // on a line of its own, so that it can be written and read in slices.
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as v from 'valibot'
 import type { BackupSnapshot } from '../../../contract/backup.ts'
 import { textOf } from '../../../contract/fields.ts'
 import { bulkWork } from '../../bulkWork.ts'
+import { itemsOf } from '../../guards/jsonShape.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { textUpTo } from '../../guards/schemas.ts'
@@ -25,12 +25,16 @@ const FORMAT = 'rerev-backup'
 const VERSION = 1
 const NEWLINE = 0x0a
 
+/** Of one part, which is parsed in one step: many times what `writeArchive` puts into one. */
+const MOST_VALUES = 300_000
+/** A file of 20 MB, as Base64 and with room to spare. */
+const LARGEST_PART = 40 * 1024 * 1024
+
 const Head = v.object({
   format: v.literal(FORMAT),
   version: v.number(),
   origin: textUpTo(64),
   account: v.number(),
-  parts: v.array(v.unknown()),
 })
 const Bytes = v.object({ base64: v.string() })
 // Not a union, which would describe every option that failed, for each of a million cells
@@ -95,14 +99,6 @@ export async function* writeArchive({ store, now }: Service, account: number, cl
   yield Buffer.from(`{"end":true,"digest":"${digest.digest('hex')}"}]}\n`)
 }
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 export function* linesOfBytes(document: Buffer) {
   for (let from = 0; from < document.length; ) {
     const found = document.indexOf(NEWLINE, from)
@@ -112,18 +108,21 @@ export function* linesOfBytes(document: Buffer) {
   }
 }
 
-function* partsByLine(lines: Buffer) {
-  for (const line of linesOfBytes(lines)) yield parsed(line.trimEnd().replace(/(,|\]\})$/, ''))
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
 }
 
+/** Also opens a file that an editor has reformatted. */
 function openArchive(document: Buffer) {
-  const afterHead = document.indexOf(NEWLINE) + 1
-  const firstLine = parsed(`${document.toString('utf8', 0, afterHead)}]}`)
-  // A file that an editor has reformatted is parsed in one piece
-  const head = firstLine ?? parsed(new TextDecoder().decode(document))
+  const start = /^[^[]{1,1000}"parts"\s{0,9}:\s{0,9}\[/.exec(document.toString('latin1', 0, 1100))?.[0]
+  const head = start && parsed(`${start}]}`)
   if (!v.is(Head, head)) throw new Refusal(422, '不是有效的备份文件')
   if (head.version > VERSION) throw new Refusal(422, '这份备份来自更新的版本，请先更新应用')
-  return { head, parts: firstLine ? partsByLine(document.subarray(afterHead)) : head.parts }
+  return { head, parts: itemsOf(document, start?.length ?? 0, MOST_VALUES) }
 }
 
 /** Anything but a picture or a sound is only ever offered as a download. */
@@ -159,10 +158,12 @@ export async function restoreArchive(
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}
   try {
-    for (const unchecked of parts) {
+    for await (const bytes of parts) {
+      if (bytes.length > LARGEST_PART) break
+      const unchecked = parsed(bytes.toString())
       const { success, output: part } = v.safeParse(Part, unchecked, { abortEarly: true })
       if (!success) break
-      if ('table' in part) restoration.addRows(part)
+      if ('table' in part) restoration.addRows(part, bytes)
       else if ('file' in part) await addFile(part.file, Buffer.from(part.base64, 'base64'))
       else if ('localstorage' in part) localstorage = part.localstorage
       else {
@@ -177,7 +178,7 @@ export async function restoreArchive(
         return { ...outcome, localstorage, blocked: store.use(proactiveSwitches).blockedKeys(account) }
       }
       digest.update(JSON.stringify(unchecked))
-      await nextTurn()
+      await breathe()
     }
     throw damagedBackup()
   } catch (failure) {

@@ -5,6 +5,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { ownOrigin } from '../../guards/ownPages.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { readBytes } from '../../guards/requestBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { channels } from '../../store/chats/channels.ts'
@@ -111,7 +112,7 @@ export function wechat(service: Service) {
 
   // A new login after a lapse unbinds without a body, and keeps the history
   routes.post('/unbind', loggedIn, async (c) => {
-    const hasBody = (await c.req.arrayBuffer()).byteLength > 0
+    const hasBody = (await readBytes(c))?.length !== 0
     const keepsHistory = !hasBody || (await checkedBody(c, Unbinding)).keep_history
     logins.cancel(c.get('account'))
     bound.unbind(channelOf(c), keepsHistory)

@@ -19,15 +19,3 @@ export function* linesOf(text: string) {
     start = end + 1
   }
 }
-
-const PIECE = 1024 * 1024
-
-/** The bytes of an upload, copied piece by piece. */
-export async function bytesOf(file: Blob): Promise<Uint8Array> {
-  const bytes = new Uint8Array(file.size)
-  for (let at = 0; at < file.size; at += PIECE) {
-    await breathe()
-    bytes.set(new Uint8Array(await file.slice(at, at + PIECE).arrayBuffer()), at)
-  }
-  return bytes
-}

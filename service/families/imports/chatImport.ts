@@ -8,12 +8,11 @@ import type {
   ParsedConversation,
 } from '../../../contract/imports.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, checkedForm, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
+import { checkedBody, checkedForm, checkedQuery, formFile, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { RowId } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { chatArchives } from '../../store/chats/chatArchives.ts'
-import { bytesOf } from './breathe.ts'
 import { commitConversations } from './commit.ts'
 import { type Conversation, unreadable } from './readers/conversation.ts'
 import { readFile, readText } from './readers/readFile.ts'
@@ -24,7 +23,7 @@ const MOST_OPEN_JOBS = 3
 const MOST_CONVERSATIONS = 10_000
 const LONGEST_TITLE = 100
 
-const Upload = v.object({ file: v.file() })
+const Upload = v.object({ file: formFile })
 const Pasted = v.object({ text: v.pipe(v.string(), v.trim()), filename: v.optional(v.string(), 'paste.txt') })
 const Commit = v.object({
   job_id: v.string(),
@@ -50,7 +49,7 @@ const titleOf = ({ title, messages }: Conversation) =>
 async function readRequest(c: Context) {
   if (c.req.header('content-type')?.startsWith('multipart/')) {
     const { file } = await checkedForm(c, Upload, { error: '请选择要导入的文件' })
-    return readFile(file.name, await bytesOf(file))
+    return readFile(file.name, file.bytes)
   }
   const { text, filename } = await checkedBody(c, Pasted, { large: true })
   return readText(filename.slice(-200), [text])

@@ -2,11 +2,12 @@ import { Hono } from 'hono'
 import * as v from 'valibot'
 import type { AnalysisProgress } from '../../../contract/imports.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody, checkedForm } from '../../guards/checkedBody.ts'
+import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
+import type { UploadedFile } from '../../guards/requestBody.ts'
 import type { Service } from '../../service.ts'
 import { chatAnalyst } from './analysis.ts'
-import { breathe, bytesOf } from './breathe.ts'
+import { breathe } from './breathe.ts'
 import { OTHER } from './readers/conversation.ts'
 import { nothingFound, readFile } from './readers/readFile.ts'
 import { readScreenshot } from './screenshots.ts'
@@ -19,7 +20,7 @@ const short = (most: number) =>
     v.optional(v.string(), ''),
     v.transform((text) => text.slice(0, most).trim()),
   )
-const Upload = v.object({ file: v.file(), slug: short(200), target: short(40) })
+const Upload = v.object({ file: formFile, slug: short(200), target: short(40) })
 const Estimate = v.object({ parsed_text: v.string() })
 const Analysis = v.object({
   slug: short(200),
@@ -37,12 +38,11 @@ export function imports(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use(loggedIn)
 
-  async function textOf(account: number, file: File, target: string, signal: AbortSignal) {
-    const bytes = await bytesOf(file)
+  async function textOf(account: number, { name, bytes }: UploadedFile, target: string, signal: AbortSignal) {
     if (pictureKind(bytes)) {
       return transcriptOf(await readScreenshot(service, { account, bytes, other: target || OTHER, signal }))
     }
-    const { conversations, prose } = await readFile(file.name, bytes)
+    const { conversations, prose } = await readFile(name, bytes)
     await breathe()
     const inOrder = conversations.toSorted((one, other) => (one.createdAt ?? 0) - (other.createdAt ?? 0))
     return prose?.slice(-LONGEST_TRANSCRIPT) ?? transcriptOf(inOrder.flatMap(({ messages }) => messages))

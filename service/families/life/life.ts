@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import { MAY_BE_MISSING } from '../../../contract/life.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { readBytes } from '../../guards/requestBody.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -111,7 +112,7 @@ export function life(service: Service) {
     c.json({ success: keeper.acknowledge(c.get('account'), c.req.param('id')) ?? false }),
   )
   routes.post('/life/:id/letters/read', async (c) => {
-    const hasBody = (await c.req.arrayBuffer()).byteLength > 0
+    const hasBody = (await readBytes(c))?.length !== 0
     const letter = hasBody ? (await checkedBody(c, LetterRead)).id : undefined
     return c.json({ success: keeper.readLetter(c.get('account'), c.req.param('id'), letter) ?? false })
   })

@@ -4,6 +4,7 @@ import { momentLimits, visibilities } from '../../../contract/moments.ts'
 import { checkedBody, checkedForm, fileList } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import type { UploadedFile } from '../../guards/requestBody.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters } from '../../store/characters/characters.ts'
@@ -41,8 +42,7 @@ const PicturePost = v.object({
   images: v.pipe(v.optional(fileList, []), v.maxLength(momentLimits.pictures)),
 })
 
-async function pictureIn(file: File) {
-  const bytes = new Uint8Array(await file.arrayBuffer())
+function pictureIn({ bytes }: UploadedFile) {
   const kind = pictureKind(bytes)
   if (!kind) throw new Refusal(400, noPicture.error)
   return { bytes, ...kind }
@@ -55,7 +55,7 @@ export async function readDraft(c: Context) {
     ? await checkedForm(c, PicturePost)
     : { ...(await checkedBody(c, TextPost)), images: [] }
   if (!fields.content && images.length === 0) throw new Refusal(400, '写点什么，或选一张图片')
-  return { ...fields, pictures: await Promise.all(images.map(pictureIn)) }
+  return { ...fields, pictures: images.map(pictureIn) }
 }
 
 type Draft = Awaited<ReturnType<typeof readDraft>>

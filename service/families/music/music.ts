@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { numberOf, oneOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { BUILT_IN, type Song } from '../../../contract/music.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedForm, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
+import { checkedForm, checkedQuery, formFile, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
@@ -22,7 +22,7 @@ const Id = v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,100}$/)), '')
 const List = v.object({ q: Words, platform: Words, region: Words, limit: wholeNumber(12, 1, 50) })
 const Play = v.object({ platform: Words, id: Id, mid: Id, title: Words })
 const Upload = v.object({
-  file: v.file(),
+  file: formFile,
   title: v.optional(v.string(), ''),
   duration: v.optional(v.string()),
 })
@@ -110,8 +110,8 @@ export function music(service: Service) {
 
   routes.post('/local/upload', async (c) => {
     const { file, title, duration } = await checkedForm(c, Upload, { error: '请选择音频文件' })
-    if (file.size > LARGEST_FILE) throw new Refusal(413, '文件过大，最大 20MB')
-    const bytes = new Uint8Array(await file.arrayBuffer())
+    const { bytes } = file
+    if (bytes.length > LARGEST_FILE) throw new Refusal(413, '文件过大，最大 20MB')
     const kind = soundKind(bytes)
     if (!kind) throw new Refusal(400, '不是支持的音频格式')
     const details = {

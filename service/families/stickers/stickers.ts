@@ -24,7 +24,7 @@ export function stickers(service: Service) {
     if (files.length > MOST_AT_ONCE) throw new Refusal(400, `一次最多上传 ${MOST_AT_ONCE} 张`)
     const outcomes = []
     for (const file of files) {
-      outcomes.push(own.add(c.get('account'), file.name, new Uint8Array(await file.arrayBuffer())))
+      outcomes.push(own.add(c.get('account'), file.name, file.bytes))
     }
     const accepted = outcomes.filter((outcome) => 'id' in outcome)
     const rejected = outcomes.filter((outcome) => 'reason' in outcome)

@@ -6,6 +6,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { readBytes } from '../../guards/requestBody.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -82,10 +83,15 @@ export function tasks(service: Service) {
       })
       // Like a signed object-storage address: the key allows a single upload
       .put('/upload/:key', async (c) => {
-        const bytes = new Uint8Array(await c.req.arrayBuffer())
-        const upload = submissions.upload(c.req.param('key'), service.now())
-        if (!upload || upload.screenshot) throw new Refusal(403, '上传地址已失效')
-        const kind = pictureKind(bytes)
+        const openUpload = () => {
+          const upload = submissions.upload(c.req.param('key'), service.now())
+          if (!upload || upload.screenshot) throw new Refusal(403, '上传地址已失效')
+          return upload
+        }
+        openUpload()
+        const bytes = await readBytes(c)
+        const upload = openUpload()
+        const kind = bytes && pictureKind(bytes)
         if (!kind) throw new Refusal(400, '只能上传图片')
         store.transaction(() => {
           const file = { purpose: 'task-screenshot', type: kind.type, bytes }

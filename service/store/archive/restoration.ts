@@ -1,7 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { deserialize, serialize } from 'node:v8'
 import { appSettings } from '../accounts/appSettings.ts'
 import { files } from '../files.ts'
 import type { Store } from '../store.ts'
@@ -47,7 +46,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   const stored = store.use(files)
   const seeds = store.use(seededRows)
   const folder = join(incomingFolder(store), String(account))
-  /** Packed, by table: a million row objects would keep the garbage collector busy. */
+  /** As JSON, by table: a million row objects would keep the garbage collector busy. */
   const partsOf = new Map<string, Buffer[]>()
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
@@ -59,8 +58,10 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     if (role === 'user') talk.set(id, { count: count + 1, lastAt: Math.max(lastAt, Number(at) / 1000) })
   }
 
-  /** Tables and columns that this store doesn't restore are passed over. */
-  function addRows(part: TablePart) {
+  /**
+   * Tables and columns that this store doesn't restore are passed over. `json` is the part as it stands in the document.
+   */
+  function addRows(part: TablePart, json: Buffer) {
     const table = tables.find(({ name }) => name === part.table)
     if (!table) return
     for (const row of rowsIn(part, table.archived)) {
@@ -68,7 +69,9 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       if (table === messageTable) noteTalk(row)
       if (table.name === 'file' && isFileId(row.id)) fileIds.push(row.id)
     }
-    partsOf.set(table.name, [...(partsOf.get(table.name) ?? []), serialize(part)])
+    const parts = partsOf.get(table.name)
+    if (parts) parts.push(json)
+    else partsOf.set(table.name, [json])
   }
 
   /** Before any write, so that neither the table nor the undo log ever holds a model key in the clear. */
@@ -78,8 +81,8 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       : row
 
   function* rowsOf(table: ArchivedTable) {
-    for (const packed of partsOf.get(table.name) ?? [])
-      for (const row of rowsIn(deserialize(packed), table.archived)) {
+    for (const json of partsOf.get(table.name) ?? [])
+      for (const row of rowsIn(JSON.parse(json.toString()), table.archived)) {
         if (source.isAuthentic) yield withEncryptedKeys(table, row)
         else if (table.name !== 'character' || isSafeKey(row.key)) yield withoutHiddenMembers(table, row)
       }

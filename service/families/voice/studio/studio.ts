@@ -9,7 +9,7 @@ import {
 } from '../../../../contract/publicVoice.ts'
 import { engines, type Sound } from '../../../engines/engines.ts'
 import { loggedIn } from '../../../guards/authentication.ts'
-import { checkedBody, checkedForm } from '../../../guards/checkedBody.ts'
+import { checkedBody, checkedForm, formFile } from '../../../guards/checkedBody.ts'
 import { Refusal } from '../../../guards/refusal.ts'
 import { soundKind } from '../../../guards/sounds.ts'
 import { type Bill, paidWork } from '../../../money/paidWork.ts'
@@ -38,7 +38,7 @@ const Description = v.object({ desc: text(1, LONGEST_DESCRIPTION) })
 const Design = v.object({ ...naming, ...Description.entries })
 const Clone = v.object({ ...naming, sample_key: text(1, 100) })
 const Named = v.object({ id: text(1, 100) })
-const Upload = v.object({ file: v.file() })
+const Upload = v.object({ file: formFile })
 
 const newVoiceId = () => `voice_${randomUUID().replaceAll('-', '')}`
 /** A published voice stands in everybody's catalogue. */
@@ -115,8 +115,8 @@ export function voiceStudio(service: Service) {
 
   routes.post('/upload', loggedIn, async (c) => {
     const { file } = await checkedForm(c, Upload, { error: '请选择音频文件' })
-    if (file.size > LARGEST_VOICE_SAMPLE) throw new Refusal(413, '文件超过 10MB 限制')
-    const bytes = new Uint8Array(await file.arrayBuffer())
+    const { bytes } = file
+    if (bytes.length > LARGEST_VOICE_SAMPLE) throw new Refusal(413, '文件超过 10MB 限制')
     const kind = soundKind(bytes)
     if (!kind) throw new Refusal(400, '这不是可用的音频，请换成 MP3 或 WAV 再试')
     const key = samples.replace(c.get('account'), { purpose: SAMPLE, type: kind.type, bytes }, service.now())
