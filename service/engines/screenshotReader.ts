@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process'
+import { redrawnPicture } from '../guards/redrawnPicture.ts'
 import { ModelFailure } from './failure.ts'
 
 /** Pictures are read at this width, and the boxes are measured in it. */
@@ -16,22 +17,18 @@ export interface TextBox {
 }
 
 async function pixelsOf(bytes: Uint8Array) {
-  const { default: sharp } = await import('sharp')
-  const damaged = () => {
-    throw new ModelFailure('图片不完整或已损坏')
-  }
-  const { autoOrient } = await sharp(bytes).metadata().catch(damaged)
-  if ((autoOrient.height / autoOrient.width) * READ_WIDTH > MOST_HEIGHT)
-    throw new ModelFailure('截图太长了，请分成几张')
-  const { data, info } = await sharp(bytes)
-    .rotate()
-    .resize({ width: READ_WIDTH })
-    .flatten({ background: '#fff' })
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-    .catch(damaged)
-  return { width: info.width, height: info.height, data }
+  const drawn = await redrawnPicture(bytes, (original, { autoOrient }) => {
+    if ((autoOrient.height / autoOrient.width) * READ_WIDTH > MOST_HEIGHT)
+      throw new ModelFailure('截图太长了，请分成几张')
+    return original
+      .rotate()
+      .resize({ width: READ_WIDTH })
+      .flatten({ background: '#fff' })
+      .toColourspace('srgb')
+      .raw()
+  })
+  if (!drawn) throw new ModelFailure('图片不完整或已损坏')
+  return { width: drawn.info.width, height: drawn.info.height, data: drawn.data }
 }
 
 async function readNow(bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox[]> {

@@ -5,6 +5,7 @@ import {
   roleFileTypes,
   roleFolder,
 } from '../../../contract/plaza.ts'
+import { redrawnPicture } from '../../guards/redrawnPicture.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import type { Service } from '../../service.ts'
@@ -26,16 +27,15 @@ export interface RoleFile {
 
 /** Drawn anew as JPEG, which also leaves out where and when a photo was taken. */
 async function redrawn(picture: Uint8Array) {
-  const { default: sharp } = await import('sharp')
-  return sharp(picture)
-    .rotate()
-    .resize(LONGEST_SIDE, LONGEST_SIDE, { fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#fff' })
-    .jpeg({ quality: 88 })
-    .toBuffer()
-    .catch(() => {
-      throw new Refusal(400, '图片无法读取，请换一张')
-    })
+  const drawn = await redrawnPicture(picture, (original) =>
+    original
+      .rotate()
+      .resize(LONGEST_SIDE, LONGEST_SIDE, { fit: 'inside', withoutEnlargement: true })
+      .flatten({ background: '#fff' })
+      .jpeg({ quality: 88 }),
+  )
+  if (!drawn) throw new Refusal(400, '图片无法读取，请换一张')
+  return drawn.data
 }
 
 /** The files of the plaza's roles in the object storage. Each account uploads into a folder of its own. */

@@ -14,6 +14,7 @@ import {
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
+import { redrawnPicture } from '../../guards/redrawnPicture.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -54,15 +55,11 @@ const Upload = v.object({
 async function coverFrom(address: string) {
   const head = /^data:image\/\w+;base64,/.exec(address)?.[0]
   const bytes = Buffer.from(head ? address.slice(head.length) : '', 'base64')
-  const unreadable = new Refusal(400, '这张图没读出来，换一张试试')
-  if (!pictureKind(bytes)) throw unreadable
-  const { default: sharp } = await import('sharp')
-  return sharp(bytes, { limitInputPixels: 25_000_000 })
-    .rotate()
-    .resize(720, 960)
-    .jpeg({ quality: 86 })
-    .toBuffer()
-    .catch(() => Promise.reject(unreadable))
+  const drawn =
+    pictureKind(bytes) &&
+    (await redrawnPicture(bytes, (original) => original.rotate().resize(720, 960).jpeg({ quality: 86 })))
+  if (!drawn) throw new Refusal(400, '这张图没读出来，换一张试试')
+  return drawn.data
 }
 
 function itemOf({
