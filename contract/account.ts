@@ -52,13 +52,3 @@ export interface StartupData {
   profile: ServerProfile
   credits: number
 }
-
-export interface CreditsBalance {
-  success: boolean
-  /** May be fractional. */
-  credits: number
-  /** All that ever came in. */
-  topup: number
-  /** Today's change. */
-  daily: number
-}

@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, listOf, optionalNumber, optionalText } from './fields.ts'
 import type { BigEvent } from './life.ts'
+import type { Shortfall } from './moneyReplies.ts'
 
 /**
  * When a message was written. The service stamps `20260105_213045_123456`: local date, local time, microseconds; no two
@@ -106,8 +107,8 @@ export interface SafetyIntervention {
   ai_reply?: string
 }
 
-/** Answer of the send. With status 403 and `error` "积分不足" the turn costs `need` credits and `credits` are left. */
-export interface SkillSendReply {
+/** Answer of the send. The fields of a `Shortfall` come with status 403. */
+export interface SkillSendReply extends Partial<Shortfall> {
   reply: string
   assistant_ts?: ChatTimestamp
   big_event?: BigEvent
@@ -115,9 +116,6 @@ export interface SkillSendReply {
   chatcard_just_expired?: { name?: string; card_id: number; expire_at?: string }
   type?: 'safety_intervention'
   safety?: SafetyIntervention
-  error?: string
-  need?: number
-  credits?: number
 }
 
 const stampOf = (value: unknown): ChatTimestamp | undefined =>

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { creditsBalanceOf } from '../../contract/moneyReplies.ts'
 import { useLatest } from '../kit/useLatest.ts'
 import { showToast } from '../shell/notices/notices.ts'
 import { read } from './requests.ts'
@@ -18,8 +19,8 @@ export function useBalance() {
 
   async function loadBalance() {
     const isLatest = latest.begin()
-    const reply = await read('/api/user/credits', '获取积分失败:')
-    if (typeof reply?.credits === 'number' && isLatest()) balance.value = reply.credits
+    const known = creditsBalanceOf(await read('/api/user/credits', '获取积分失败:'))
+    if (known && isLatest()) balance.value = known.credits
   }
 
   return { balance, loadBalance }

@@ -1,5 +1,6 @@
 // The story service. No write is repeated by itself: the player repeats the action.
-import { fieldsOf, listOf, optionalNumber, optionalText, recordOf } from '../../contract/fields.ts'
+import { fieldsOf, listOf, optionalText, recordOf } from '../../contract/fields.ts'
+import { creditsBalanceOf } from '../../contract/moneyReplies.ts'
 import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/story.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from '../shell/requests/authFetch.ts'
@@ -56,7 +57,7 @@ export const storyClient = {
   checkpoints: checked(items(checkpointOf), (id: string) => ['GET', storyPath(id, '/checkpoints')]),
   shop: checked(items(shopItemOf), (id: string) => ['GET', storyPath(id, '/shop')]),
   credits: checked(
-    (reply) => optionalNumber(recordOf(reply).credits),
+    (reply) => creditsBalanceOf(reply)?.credits,
     () => ['GET', '/api/user/credits'],
   ),
   collection: checked(

@@ -1,4 +1,5 @@
 import type { Context } from 'hono'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../contract/moneyReplies.ts'
 import {
   dataLine,
   dataLineHeaders,
@@ -13,12 +14,6 @@ import { credits, type LedgerLabel } from '../store/money/credits.ts'
 import { type Bill, charges } from './charges.ts'
 
 export type { Bill }
-
-export interface Shortfall {
-  error: string
-  need: number
-  credits: number
-}
 
 /** A bill for a request of a logged-in user. */
 export interface RequestBill extends Bill {
@@ -77,7 +72,7 @@ export function paidWork(service: Service) {
   const accountOf = (c: Context): number => c.get('account')
 
   function tooFewCredits(c: Context, { price, whenShort }: RequestBill) {
-    const shortfall = { error: '积分不足', need: price, credits: money.balance(accountOf(c)) }
+    const shortfall: Shortfall = { error: TOO_FEW_CREDITS, need: price, credits: money.balance(accountOf(c)) }
     return whenShort?.(shortfall) ?? c.json({ success: false, ok: false, ...shortfall }, 403)
   }
 

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { fieldsOf, optionalNumber, optionalText, recordOf } from '../../../contract/fields.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { PERSONA_PRICE } from '../../../contract/prices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
@@ -30,7 +31,7 @@ export function usePersonaDraft(form: AgentForm) {
       if (persona) {
         Object.assign(form, fieldsFromPersona(persona))
         showPageNotice(`✅ 已自动填充角色设定（消耗${PERSONA_PRICE}积分）`)
-      } else state.error = optionalText(reply.error) ?? (isShort ? '积分不足' : '生成失败')
+      } else state.error = optionalText(reply.error) ?? (isShort ? TOO_FEW_CREDITS : '生成失败')
     } catch (failure) {
       state.error = `网络错误: ${failureText(failure, failure instanceof Error ? failure.message : '')}`
     } finally {

@@ -7,6 +7,7 @@ import {
   type SkillSendRequest,
   skillSendReplyOf,
 } from '../../../contract/chat.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { sleep } from '../../kit/time.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
@@ -171,7 +172,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   }
 
   const isOutOfCredits = (status: number, { error, need, credits }: SkillSendReply) =>
-    (status === 403 && error === '积分不足') ||
+    (status === 403 && error === TOO_FEW_CREDITS) ||
     (status === 402 && need !== undefined && credits !== undefined)
 
   function interrupt({ safety, reply }: SkillSendReply) {

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { Fields } from '../../../contract/fields.ts'
+import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import { type AiGameInfo, type PendingAiGame, textGames } from '../../../contract/textGames.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { gamesOf, type Partner, partnersOf, pendingOf } from './records.ts'
@@ -38,8 +39,8 @@ export function useLobby() {
 
   async function loadGameBalance() {
     const isLatest = latestBalance.begin()
-    const { credits } = await orEmpty(client.credits())
-    if (isLatest() && typeof credits === 'number') takeBalance(credits)
+    const known = creditsBalanceOf(await orEmpty(client.credits()))
+    if (known && isLatest()) takeBalance(known.credits)
   }
 
   /** Shows the balance that a reply carries, and asks for it when it carries none. */

@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import type { HistoryLine } from '../../../contract/privateChat.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
@@ -94,8 +95,8 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     const isLatest = latestBalance.begin()
     paidRole.value = role
     balanceText.value = undefined
-    const { success, credits } = recordOf(await apiClient.getCredits().catch(() => undefined))
-    if (isLatest()) balanceText.value = success ? numberOf(credits).toFixed(1) : '未知'
+    const balance = creditsBalanceOf(await apiClient.getCredits().catch(() => undefined))
+    if (isLatest()) balanceText.value = balance?.credits.toFixed(1) ?? '未知'
   }
 
   async function saveAsAgent(role: PlazaRole) {

@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { CheckinStatus } from '../../../contract/checkin.ts'
 import { numberOf } from '../../../contract/fields.ts'
+import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import { dayStart } from '../../kit/time.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
@@ -17,8 +18,8 @@ export function useCreditsDetail() {
 
   async function load() {
     isLoading.value = true
-    const balance = await creditsRequest('GET', '/user/credits').catch(() => undefined) // The shown figure stays
-    if (balance && balance.success !== false) credits.value = numberOf(balance.credits, 0)
+    const balance = creditsBalanceOf(await creditsRequest('GET', '/user/credits').catch(() => undefined))
+    credits.value = balance?.credits ?? credits.value
     ledger.value = (await fetchLedger(dayStart(Date.now()))) ?? ledger.value
     status.value = (await fetchCheckinStatus()) ?? status.value
     isLoading.value = false

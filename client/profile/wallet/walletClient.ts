@@ -1,6 +1,7 @@
 import { type StarWallet, starWalletOf } from '../../../contract/coins.ts'
-import { type Fields, idOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { isRefusal, Refusal } from '../../shell/requests/replies.ts'
+import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
 import { once } from '../../shell/requests/requestTable.ts'
 
 /** Plain requests: no repeats and no toasts. Each answers the reply whatever its status. */
@@ -28,8 +29,9 @@ export async function readWallet(): Promise<StarWallet> {
 /** Rejects when the credits can't be read, so that a refusal never passes for a balance of 0. */
 export async function readCredits(): Promise<number> {
   const reply = await walletClient.credits()
-  if (isRefusal(reply)) throw new Refusal(reply)
-  return numberOf(recordOf(reply).credits)
+  const balance = creditsBalanceOf(reply)
+  if (!balance) throw new Refusal(reply)
+  return balance.credits
 }
 
 /** The [id, name] pairs of a list of characters; none when the request fails. A missing name reads as the id. */

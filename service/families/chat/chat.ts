@@ -3,6 +3,7 @@ import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
@@ -123,7 +124,8 @@ export function chat(service: Service) {
     })
     if (!accepted.done) {
       const { need, credits } = accepted
-      return c.json({ success: false, error: '积分不足', need, credits }, 403)
+      const shortfall: Shortfall = { error: TOO_FEW_CREDITS, need, credits }
+      return c.json({ success: false, ...shortfall }, 403)
     }
     try {
       const sections = body.music_context ? [{ title: '音乐', text: body.music_context }] : undefined

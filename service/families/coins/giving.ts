@@ -1,4 +1,5 @@
 import { COINS_PER_CREDIT, coinsToExchange } from '../../../contract/coins.ts'
+import type { CoinShortfall } from '../../../contract/moneyReplies.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -74,12 +75,17 @@ export function giving(service: Service) {
      * Takes the price of a gift or an order. Credits make up for missing coins only once the user has agreed.
      * Answers the refusal to send, or undefined when it is paid.
      */
-    payForPurchase(account: number, price: number, label: StarLabel, mayExchange: boolean) {
+    payForPurchase(
+      account: number,
+      price: number,
+      label: StarLabel,
+      mayExchange: boolean,
+    ): CoinShortfall | undefined {
       const balance_coin = wallets.balance(account)
       const need_coin = coinsToExchange(price, balance_coin)
       if (need_coin > 0) {
         const need_credits = need_coin / COINS_PER_CREDIT
-        const refusal = { success: false, balance_coin, need_coin, need_credits }
+        const refusal = { success: false, balance_coin, need_coin, need_credits } as const
         if (!mayExchange && pay.balance(account) >= need_credits)
           return { ...refusal, error: '星币不足', require_convert: true }
         if (!exchange(account, need_coin))

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { isCoinAmount, starSendKinds } from '../../../contract/coins.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -51,7 +52,7 @@ export function starWallet(service: Service) {
     const { amount_coin } = await checkedBody(c, Exchange)
     checkAmount(amount_coin)
     return pay.once(c, () =>
-      give.exchange(account, amount_coin) ? done(account) : { success: false, error: '积分不足' },
+      give.exchange(account, amount_coin) ? done(account) : { success: false, error: TOO_FEW_CREDITS },
     )
   })
 

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import { type GroupChatStreamEvent, NO_CREDITS } from '../../../contract/groupChat.ts'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
@@ -50,7 +51,10 @@ export function groupReplies(service: Service) {
     })
     const need = billOf('').price
     const credits = pay.balance(account)
-    if (credits < need) return c.json({ success: false, error: '积分不足', need, credits }, 403)
+    if (credits < need) {
+      const shortfall: Shortfall = { error: TOO_FEW_CREDITS, need, credits }
+      return c.json({ success: false, ...shortfall }, 403)
+    }
 
     const random = seededRandom(`${body.groupId}/${now()}`)
     const mentioned = members.find(({ key }) => key === body.mentionedAgentId)

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { MAY_BE_MISSING } from '../../../contract/life.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { readBytes } from '../../guards/requestBody.ts'
@@ -58,7 +59,7 @@ export function life(service: Service) {
     const profile = mergedProfile(body.meta, known.findCharacter(account, id))
     return money.once(c, () => {
       const outcome = keeper.enable(account, id, profile.name?.trim() || id, profile)
-      if (outcome === 'too-few-credits') return c.json({ success: false, error: '积分不足' }, 402)
+      if (outcome === 'too-few-credits') return c.json({ success: false, error: TOO_FEW_CREDITS }, 402)
       if (outcome === 'already-enabled') return { success: false, error: '生活已开启' }
       if (keeper.isGenerating(account, id)) return { success: true, status: 'generating' }
       return { success: true, life: keeper.record(account, id), credits: money.balance(account) }

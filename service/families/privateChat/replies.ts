@@ -3,6 +3,7 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { PICTURE_SURCHARGE } from '../../../contract/prices.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
@@ -99,7 +100,8 @@ export function privateReplies(service: Service) {
     })
     if (!accepted.done) {
       const { need, credits } = accepted
-      return c.json({ success: false, error: '积分不足', need, credits }, 403)
+      const shortfall: Shortfall = { error: TOO_FEW_CREDITS, need, credits }
+      return c.json({ success: false, ...shortfall }, 403)
     }
     return sendDataLines<PrivateChatStreamEvent>(c, async (send) => {
       let isStreamed = false

@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import type { ProactiveStatus, RecurringTask, ScheduledTask } from '../../../contract/proactive.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
@@ -91,7 +92,7 @@ export function proactive(service: Service) {
         if (isOn === undefined || Number(isOn) === switches.of(character.id).is_enabled) continue
         switches.change(character.id, { is_enabled: Number(isOn) })
         // Only switching on needs credits: an empty balance must never keep the user from switching off
-        if (plans.isActive(character) && !plans.payToday(character)) throw new Refusal(403, '积分不足')
+        if (plans.isActive(character) && !plans.payToday(character)) throw new Refusal(403, TOO_FEW_CREDITS)
       }
       return { ok: true }
     })

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { CreditsBalance } from '../../../contract/account.ts'
+import type { CreditsBalance, DeductReply } from '../../../contract/moneyReplies.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'
@@ -53,10 +53,11 @@ export function user(service: Service) {
   // The desk pet lives on the device, so the client names the price
   own.post('/credits/deduct', loggedIn, async (c) => {
     const { amount, note } = await checkedBody(c, Deduction)
-    return paidWork(service).purchase(c, { price: amount, category: 'pet', note }, () => ({
-      ok: true,
-      credits: money.balance(c.get('account')),
-    }))
+    return paidWork(service).purchase(
+      c,
+      { price: amount, category: 'pet', note },
+      (): DeductReply => ({ ok: true, credits: money.balance(c.get('account')) }),
+    )
   })
 
   own.get('/stats', loggedIn, (c) => c.json(usageStats(service, c.get('account'))))

@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { CALL_TURN_PREFIX, type VoiceStreamEvent } from '../../../contract/speech.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
@@ -132,7 +133,7 @@ export function chatVoice(service: Service) {
     const id = client_msg_id || `${CALL_TURN_PREFIX}${randomUUID()}`
     const accepted = conversation.accept(character, { id, text, search: false, extras: {} })
     if (!accepted.done) {
-      return c.json({ ...refusalBody('积分不足'), need: accepted.need, credits: accepted.credits }, 403)
+      return c.json({ ...refusalBody(TOO_FEW_CREDITS), need: accepted.need, credits: accepted.credits }, 403)
     }
     return sendDataLines<VoiceStreamEvent>(c, async (send) => {
       const spokenOf = spokenPieces()

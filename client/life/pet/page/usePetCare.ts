@@ -1,6 +1,6 @@
 // Feeding, revival and time rewind: the service takes the credits first, then the pet core is told.
 import { ref, watch } from 'vue'
-import { optionalNumber, optionalText, recordOf } from '../../../../contract/fields.ts'
+import { deductReplyOf } from '../../../../contract/moneyReplies.ts'
 import { anyOf } from '../../../kit/chance.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
@@ -50,9 +50,9 @@ export function usePetCare() {
   async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
     isCharging.value = true
     try {
-      const reply = recordOf(await requestJson('/api/user/credits/deduct', jsonPost({ amount, note })))
-      if (!reply.ok) return tell(optionalText(reply.error) ?? '扣积分失败')
-      userStore.credits = optionalNumber(reply.credits) ?? userStore.credits
+      const reply = deductReplyOf(await requestJson('/api/user/credits/deduct', jsonPost({ amount, note })))
+      if (!reply.ok) return tell(reply.error ?? '扣积分失败')
+      userStore.credits = reply.credits ?? userStore.credits
       deliver()
     } catch {
       tell('网络错误，请重试')

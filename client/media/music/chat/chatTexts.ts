@@ -1,4 +1,5 @@
 import { type Fields, idOf, textOf } from '../../../../contract/fields.ts'
+import { TOO_FEW_CREDITS } from '../../../../contract/moneyReplies.ts'
 import type { Song } from '../../../../contract/music.ts'
 import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 import { formatClock, isPreview, sourceLabel } from '../songs.ts'
@@ -25,7 +26,7 @@ export function buildMusicContext(song: Song | undefined, position: number, leng
 }
 
 export function musicFailureText({ error, message, code, need, credits }: Fields) {
-  if (error !== '积分不足' && code !== 403) return textOf(error) || textOf(message) || NOT_SENT
+  if (error !== TOO_FEW_CREDITS && code !== 403) return textOf(error) || textOf(message) || NOT_SENT
   const needed = need ? `需要 ${idOf(need)} 积分，` : ''
-  return `积分不足，${needed}${idOf(credits) && `当前仅 ${idOf(credits)} 积分`}`
+  return `${TOO_FEW_CREDITS}，${needed}${idOf(credits) && `当前仅 ${idOf(credits)} 积分`}`
 }
