@@ -2,6 +2,7 @@ import { seedFirstStart } from './seeds/firstStart.ts'
 import type { Service } from './service.ts'
 import { settingsFrom } from './settings.ts'
 import { appSettings } from './store/accounts/appSettings.ts'
+import { branches } from './store/archive/standing/branches.ts'
 import { undoLog } from './store/archive/undoLog.ts'
 import { Store } from './store/store.ts'
 
@@ -11,6 +12,7 @@ export function openService(environment: NodeJS.ProcessEnv): Service {
   service.store.use(undoLog).undoKilledRestores()
   // After the undo, which may bring back a record as an earlier version stored it
   service.store.use(appSettings).encryptClearKeys()
+  service.store.use(branches).beginAll()
   seedFirstStart(service)
   return service
 }

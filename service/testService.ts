@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
@@ -13,9 +13,16 @@ import { Store } from './store/store.ts'
 /** What `/api/developer/login` takes in tests. */
 export const developerLogin = { account: 'developer', password: 'open-sesame' }
 
-/** A service of its own for one test, asked without a port. `logIn` makes an account and gives the header that names it. */
-export function testService(environment: NodeJS.ProcessEnv = {}) {
+/**
+ * A service of its own for one test, asked without a port. `logIn` makes an account and gives the header that names it.
+ * `copied` is a store whose data folder it starts on a copy of.
+ */
+export function testService(environment: NodeJS.ProcessEnv = {}, copied?: Store) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  if (copied) {
+    copied.db.prepare('vacuum into ?').run(join(folder, 'service.sqlite'))
+    cpSync(copied.files, join(folder, 'files'), { recursive: true })
+  }
   const settings = settingsFrom({
     REPLY_PACE: '0',
     MUSIC_CATALOGUES: 'off',

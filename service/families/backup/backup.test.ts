@@ -11,9 +11,7 @@ import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { credits } from '../../store/money/credits.ts'
-import { schema } from '../../store/schema.ts'
-import type { Store } from '../../store/store.ts'
-import { cloudFolder, filesIn, type Phone, password, phone } from './testPhone.ts'
+import { cloudFolder, filesIn, type Phone, password, phone, rowsIn } from './testPhone.ts'
 
 vi.setConfig({ testTimeout: 60_000 }) // Each use of a password takes its time, on purpose
 
@@ -76,9 +74,9 @@ test('a backup is unreadable in the cloud, and the recovery code brings all of i
   expect(freeServicesOf(old).flat()).not.toEqual([])
   expect(freeServicesOf(fresh)).toEqual(freeServicesOf(old))
 
-  fresh.store.db.exec("update weekly_task set time = '09:00'")
+  fresh.store.db.exec('update weekly_task set next_at = 2')
   expect(await fresh.restore()).toMatchObject({ success: true, restored: 0, merged: 0 })
-  expect(plansOf(fresh)).toEqual([{ time: '09:00' }])
+  expect(plansOf(fresh)).toEqual([{ time: '08:00' }])
   expect(fresh.all('pragma foreign_key_check')).toEqual([])
 })
 
@@ -135,22 +133,6 @@ test('a wrong password, a cut or altered backup and a failure in mid-restore cha
   expect(await fresh.restore()).toMatchObject({ success: false })
   expect(await state()).toEqual(before)
 })
-
-/** Every row of the account, by table. */
-const rowsIn = (store: Store, account: number) =>
-  Object.fromEntries(
-    store
-      .use(schema)
-      .accountTables()
-      .map(({ name, ofAccount }) => [
-        name,
-        store.db
-          .prepare(`select * from "${name}" where ${ofAccount}`)
-          .all(account)
-          .map((row) => JSON.stringify(row))
-          .sort(),
-      ]),
-  )
 
 test('a restore lets other requests in, and one that is killed at any point is undone by the next start', async () => {
   const cloud = cloudFolder()

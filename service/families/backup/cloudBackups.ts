@@ -5,6 +5,7 @@ import type { BackupSnapshot, CloudBackup } from '../../../contract/backup.ts'
 import { type BackupCloud, DRAFT } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { originOf } from '../../store/archive/parts.ts'
+import { branches } from '../../store/archive/standing/branches.ts'
 import { localDay } from '../../store/localTime.ts'
 import { breathe } from '../imports/breathe.ts'
 import { damagedBackup, restoreArchive, writeArchive } from './archive.ts'
@@ -30,7 +31,7 @@ export async function listBackups(cloud: BackupCloud): Promise<CloudBackup[]> {
     .map((key) => ({ date: key.slice(0, 8), key }))
 }
 
-/** Replaces this device's earlier backup of the day, but never another device's: a new phone may still be empty. */
+/** Earlier backups stay: each was paid for, and the new one may hold less, as after a reset or from an empty browser. */
 export async function saveBackup(
   service: Service,
   account: number,
@@ -39,6 +40,7 @@ export async function saveBackup(
   snapshot: BackupSnapshot,
 ) {
   const now = service.now()
+  const branch = service.store.use(branches)
   const today = localDay(now).replaceAll('-', '')
   const origin = originOf(service.store, account)
   const name = `${today}-${String(now).padStart(15, '0')}-${origin}`
@@ -51,21 +53,22 @@ export async function saveBackup(
   const keep = (file: string, label: string, document: AsyncIterable<Buffer>) =>
     pipeline(document, createGzip(), (packed) => cloud.write(file, sealed(key, label, packed)))
 
+  branch.change(account, { saved_at: now })
   // The standing first: no backup is ever listed without it
-  await keep(name + STANDING, name + STANDING, writeStanding(service, account))
+  await keep(name + STANDING, name + STANDING, writeStanding(service, account, now))
   try {
     await keep(name, 'backup', writeArchive(service, account, { snapshot, keepFile }))
   } catch (failure) {
     await cloud.remove(name + STANDING)
     throw failure
   }
-  for (const earlier of await cloud.names()) {
-    // An older standing would hold what has been spent since, and a draft is what a killed backup has left
-    const isReplaced =
-      earlier.includes(origin) &&
-      (earlier.startsWith(today) || earlier.endsWith(STANDING) || earlier.endsWith(DRAFT))
-    if (isReplaced && !earlier.startsWith(name)) await cloud.remove(earlier)
-  }
+  // An older standing would hold what has been spent since. Not another than this folder's: it may itself be an old copy
+  const { standing } = branch.of(account)
+  if (standing) await cloud.remove(standing)
+  branch.change(account, { standing: name + STANDING })
+  // A draft is what a killed backup has left
+  for (const left of await cloud.names())
+    if (left.includes(origin) && left.endsWith(DRAFT)) await cloud.remove(left)
 }
 
 export async function restoreBackup(
@@ -81,11 +84,10 @@ export async function restoreBackup(
     return bytes
   }
 
-  // Whichever backup was chosen, use the newest standing that each other device has saved
-  const own = originOf(service.store, account) + STANDING
+  // Whichever backup was chosen, use the newest standing that each device has saved
   const standings = []
   for (const file of (await cloud.names()).sort().reverse()) {
-    if (!file.endsWith(STANDING) || file.endsWith(own)) continue
+    if (!file.endsWith(STANDING)) continue
     const packed = await unsealed(key, file, await cloud.read(file))
     if (packed) standings.push(openStanding(await unpacked(packed)))
     else if (file === name + STANDING) throw damagedBackup()

@@ -23,15 +23,15 @@ interface Head extends StandingHead {
 
 const line = (value: Head | RoleFile | TablePart) => Buffer.from(`${JSON.stringify(value)}\n`)
 
-export async function* writeStanding(service: Service, account: number) {
-  const { store, now } = service
+export async function* writeStanding(service: Service, account: number, now: number) {
+  const { store } = service
   const { published } = objectStorage(service)
   const roleFiles = store
     .use(plazaRoles)
     .publishedBy(account)
     .flatMap((role) => published.namesIn(roleFolder(role)).map((name) => ({ role, name })))
   // Head and rows are read from one snapshot: otherwise a card bought in between would be restored without its charge
-  const head = standingHead(store, account, now())
+  const head = standingHead(store, account, now)
   const parts = readStandingRows(store, account)
   let part = await parts.next()
   try {

@@ -6,9 +6,12 @@ import { onTestFinished } from 'vitest'
 import { loginCookie } from '../../guards/authentication.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
 import { logins } from '../../store/accounts/logins.ts'
+import { branches } from '../../store/archive/standing/branches.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { credits } from '../../store/money/credits.ts'
+import { schema } from '../../store/schema.ts'
+import type { Store } from '../../store/store.ts'
 import { testService } from '../../testService.ts'
 
 export const password = 'lantern7'
@@ -19,6 +22,23 @@ export function cloudFolder() {
   return folder
 }
 
+/** Every row of the account, by table. The branch of its balances is left out: each start begins another. */
+export const rowsIn = (store: Store, account: number) =>
+  Object.fromEntries(
+    store
+      .use(schema)
+      .accountTables()
+      .filter(({ name }) => name !== 'balance_branch')
+      .map(({ name, ofAccount }) => [
+        name,
+        store.db
+          .prepare(`select * from "${name}" where ${ofAccount}`)
+          .all(account)
+          .map((row) => JSON.stringify(row))
+          .sort(),
+      ]),
+  )
+
 export const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true })
     .map((name) => join(folder, String(name)))
@@ -27,9 +47,21 @@ export const filesIn = (folder: string) =>
 /** A data folder with a freshly opened account. `neighbours` come first, so that ids differ from phone to phone. */
 export function phone(cloud = cloudFolder(), neighbours = 0) {
   const made = testService({ BACKUP_DIR: cloud })
-  const { store, service, now } = made
+  const { service } = made
   for (let count = 0; count < neighbours; count++) openAccount(service, {}, { history: true })
-  const { id: account } = openAccount(service, { phone: '13800000001' }, { history: true })
+  const { id } = openAccount(service, { phone: '13800000001' }, { history: true })
+  return phoneOf(made, id)
+}
+
+/** What a start on a copy of the phone's data folder finds. */
+export function copyOf({ store, settings, account }: Phone) {
+  const made = testService({ BACKUP_DIR: settings.backupFolder }, store)
+  made.store.use(branches).beginAll()
+  return phoneOf(made, account)
+}
+
+function phoneOf(made: ReturnType<typeof testService>, account: number) {
+  const { store, now } = made
   const { cookie } = store.use(logins).add(account, true, now(), Number.MAX_SAFE_INTEGER)
   const headers = { cookie: `${loginCookie}=${cookie}` }
   const call = made.browser({ headers })
@@ -68,4 +100,4 @@ export function phone(cloud = cloudFolder(), neighbours = 0) {
   }
 }
 
-export type Phone = ReturnType<typeof phone>
+export type Phone = ReturnType<typeof phoneOf>

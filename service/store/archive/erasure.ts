@@ -5,6 +5,7 @@ import { files } from '../files.ts'
 import { quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { archivedTables } from './archivedTables.ts'
+import { endedCharacters } from './endedCharacters.ts'
 import { chatFilePurposes, chatTables, settingTables } from './tableRules.ts'
 import { keyColumnsOf } from './undoLog.ts'
 
@@ -67,11 +68,17 @@ export function erasure(store: Store) {
   const close = db.prepare('delete from open_erasure where account_id = ?')
   const unfinished = db.prepare('select account_id as account, kind from open_erasure')
 
+  function noteEnded(kind: AccountErasure | CharacterErasure, id: number) {
+    if (kind === 'character') store.use(endedCharacters).noteOne(id)
+    if (kind === 'reset' || kind === 'wipe') store.use(endedCharacters).noteAll(id)
+  }
+
   return {
     /** The number of characters that have a conversation. */
     talkedTo: (account: number) => Number(talkedTo.get(account)?.count),
     /** Deletes batch by batch until no table has more than one batch left. Little data is thus left whole to `finish`. */
     async thinOut(kind: AccountErasure | CharacterErasure, id: number) {
+      noteEnded(kind, id)
       for (const rows of erased[kind]) {
         const key = quoted(keyColumnsOf(rows))
         const batch = `select ${key} from "${rows.name}" where ${rows.where} limit ${BATCH_ROWS}`
@@ -86,6 +93,7 @@ export function erasure(store: Store) {
     /** Removes what is left, in one transaction. */
     finish: (kind: AccountErasure | CharacterErasure, id: number) =>
       store.transaction(() => {
+        noteEnded(kind, id)
         if (kind === 'delete') return store.use(accounts).remove(id)
         if (kind === 'character') return store.use(characters).remove(id)
         for (const { name, where } of erased[kind]) db.prepare(`delete from "${name}" where ${where}`).run(id)

@@ -5,6 +5,7 @@ import { quoted } from '../schema.ts'
 import { secrets } from '../secrets.ts'
 import type { Store } from '../store.ts'
 import { archivedTables, type Row, type Value, valuesOf, withoutHiddenMembers } from './archivedTables.ts'
+import { youngColumns } from './tableRules.ts'
 
 /** A value as JSON holds it. */
 export type Cell = string | number | null | { base64: string }
@@ -34,12 +35,16 @@ export const originOf = (store: Store, account: number) =>
 
 /** The part's rows with those of `columns` that it has: another version of the store may have more or fewer. */
 export function rowsIn(part: TablePart, columns: string[]): Row[] {
+  const young = Object.entries(youngColumns[part.table] ?? {}).filter(
+    ([name]) => !part.columns.includes(name),
+  )
   const places = columns
     .map((column) => [column, part.columns.indexOf(column)] as const)
     .filter(([, place]) => place >= 0)
   return part.rows.map((cells) => {
     const row: Row = {}
     for (const [column, place] of places) row[column] = valueOfCell(cells[place])
+    for (const [column, older] of young) row[column] = row[older] ?? null
     return row
   })
 }

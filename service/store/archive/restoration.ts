@@ -8,6 +8,7 @@ import { admission } from './admittedRows.ts'
 import {
   type ArchivedTable,
   archivedTables,
+  jsonRecordOf,
   type Row,
   type Value,
   withoutHiddenMembers,
@@ -32,6 +33,11 @@ const isSafeKey = (key: Value | undefined) =>
   typeof key === 'string' && /^[^\p{Cc}/\\?#%]{1,200}$/u.test(key) && !/^\.+$/.test(key)
 const isFileId = (id: Value | undefined): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
 
+/** The user may have rewritten it since, on either side. */
+const isSameMessage = (one: Row, other: Row) =>
+  one.role === other.role &&
+  (one.content === other.content || [one, other].some(({ more }) => jsonRecordOf(more)?.edited))
+
 /** Where the files of restores wait for their commit, in a folder for each account. */
 export const incomingFolder = (store: Store) => join(store.files, 'incoming')
 
@@ -48,6 +54,9 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   const folder = join(incomingFolder(store), String(account))
   /** As JSON, by table: a million row objects would keep the garbage collector busy. */
   const partsOf = new Map<string, Buffer[]>()
+  const messageAt = db.prepare(
+    'select role, content, more from chat_message where character_id = ? and at = ?',
+  )
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
   /** By the backup's character id: how many messages the user sent, and when the last one was. */
@@ -122,14 +131,26 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     return new Set(local.filter(({ key }) => keys.has(key)).map(({ id = null }) => id))
   }
 
+  /**
+   * False when the message is here already. Another one may have its place: two devices can write in the same
+   * microsecond, above all after a clock was set back.
+   */
+  function place(message: Row, insert: (row: Row) => boolean) {
+    for (let at = Number(message.at); ; at++) {
+      if (insert({ ...message, at })) return true
+      const there = messageAt.get(message.character_id ?? null, at) as Row | undefined
+      if (!there || isSameMessage(there, message)) return false
+    }
+  }
+
   /** Messages are many, and only ever added. Gives the number of new ones. */
   function* addMessages(idHere: (id?: Value) => Value | undefined, writes: Writes) {
-    let add: ((row: Row) => boolean) | undefined
+    let insert: ((row: Row) => boolean) | undefined
     let added = 0
     for (const row of rowsOf(messageTable)) {
-      add ??= writes.inserter(messageTable, Object.keys(row))
+      insert ??= writes.inserter(messageTable, Object.keys(row))
       const character_id = idHere(row.character_id)
-      if (character_id && add({ ...row, character_id })) added++
+      if (character_id && place({ ...row, character_id }, insert)) added++
       yield
     }
     return added
@@ -140,6 +161,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     const characters = tables.flatMap((table) => (table.name === 'character' ? [...rowsOf(table)] : []))
     const admit = admission(store, account, characters, source.isAuthentic)
     const seeded = isOwn ? undefined : seeds.characters(account)
+    const isSeed = ({ id = null }: Row) => seeded?.has(id) ?? false
     const seedsGiveWay = (names: string[]) =>
       isOwn ? [] : seeds.giveWay(account, names, alsoInBackup(characters), writes)
     yield* seedsGiveWay([...partsOf.keys(), 'chat_message'].filter((name) => name !== 'file'))
@@ -158,7 +180,9 @@ export function beginRestoration(store: Store, account: number, source: Source) 
         archivedAccount: source.account,
         origin: source.origin,
         isOwn,
-        isAhead: (archived, local) => isAhead(archived, local, seeded?.has(local.id) ?? false),
+        isAuthentic: source.isAuthentic,
+        isAhead: (archived, local) => isAhead(archived, local, isSeed(local)),
+        isSeed,
       },
       writes,
     )

@@ -4,57 +4,20 @@ import type { Store } from '../store.ts'
 import {
   type ArchivedTable,
   archivedTables,
-  jsonRecordOf,
   keyOf,
   matching,
   type Row,
   type Value,
   valuesOf,
 } from './archivedTables.ts'
+import { keptHere } from './keptHere.ts'
+import type { MergeTarget, Placed } from './mergeTarget.ts'
 import { statementCache } from './statementCache.ts'
-import { settingTables } from './tableRules.ts'
+import { lastingColumns, storyParts } from './tableRules.ts'
 import { twinFinder } from './twins.ts'
 import type { SlicedWork, Writes } from './undoLog.ts'
 
-export interface MergeTarget {
-  account: number
-  /** The account's id where the backup was made. */
-  archivedAccount: number
-  origin: string
-  /** The backup was made from this very account, so its ids are those of this store. */
-  isOwn: boolean
-  /** Whether the backup's state of a character replaces the one here. */
-  isAhead(archived: Row, local: Row): boolean
-}
-
-/** A row of the backup, and the row that stands for it here. */
-interface Placed {
-  archived: Row
-  local: Row
-  /** The backup's version replaces the local one, also in the rows that reference this one. */
-  wins: boolean
-}
-
 const restoredIds = { name: 'restored_id', primaryKey: ['account_id', 'origin', 'table_name', 'archived_id'] }
-
-const isEmpty = (value: unknown) =>
-  value === '' || value === null || (Array.isArray(value) && value.length === 0)
-
-/** The local settings, completed by those that only the backup has. */
-function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): Row {
-  function fill(column: string, value: Value) {
-    const [own, other] = [jsonRecordOf(local[column]), jsonRecordOf(value)]
-    if (!own || !other) return (local[column] ?? '') === '' ? value : local[column]
-    const joined = { ...other, ...own }
-    // A new account starts with an empty list of models, which is no choice of the user
-    for (const member of new Map(hiddenMembers).get(column) ?? [])
-      if (member in other && isEmpty(own[member])) joined[member] = other[member]
-    return JSON.stringify(joined)
-  }
-  return Object.fromEntries(
-    Object.entries(archived).map(([column, value]) => [column, fill(column, value) ?? null]),
-  )
-}
 
 /**
  * Merges rows into an account. Nothing is deleted, and no reference of the backup is trusted: each must lead to a row
@@ -66,12 +29,18 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
   const archivedByName = new Map(store.use(archivedTables).map((table) => [table.name, table]))
   const owned = store.use(schema).accountTables()
   const counts = { restored: 0, merged: 0, kept: 0 }
-  const ownAccount = { archived: { id: target.archivedAccount }, local: { id: account }, wins: false }
+  const ownAccount = {
+    archived: { id: target.archivedAccount },
+    local: { id: account },
+    wins: false,
+    isReplaced: false,
+  }
   /** By table and by the primary key in the backup, which is what references name. */
   const placed = new Map<string, Map<string, Placed>>([
     ['account', new Map([[keyOf(ownAccount.archived, ['id']), ownAccount]])],
   ])
   const laterLinks: (() => void)[] = []
+  const own = keptHere(store, target)
 
   const first = (sql: string, values: Value[]) => prepared(sql).get(...values) as Row | undefined
   const find = (table: string, row: Row, columns: string[]) =>
@@ -86,7 +55,7 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
     const isOpen = table?.owner ? `(${table.ofAccount} or "${table.owner.columns[0]}" is null)` : '?1'
     const sql = `select * from "${parent}" where ${isOpen} and ${matching(parentColumns)}`
     const local = first(sql, [account, ...valuesOf(archived, columns)])
-    return local && { archived: local, local, wins: false }
+    return local && { archived: local, local, wins: false, isReplaced: false }
   }
 
   function parentOf(key: ForeignKey, archived: Row) {
@@ -109,6 +78,7 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
     const row = { ...archived }
     const open: ForeignKey[] = []
     let wins = false
+    let owner: Placed | undefined
     for (const key of table.foreignKeys) {
       const isOwner = key.columns.join() === table.owner.columns.join()
       if (!isOwner && valuesOf(archived, key.columns).includes(null)) continue
@@ -120,9 +90,10 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
         for (const column of optional) row[column] = null
         open.push(key)
       }
+      if (isOwner) owner = parent
       wins ||= parent?.wins ?? false
     }
-    return { row, open, wins }
+    return { row, open, wins, owner }
   }
 
   const noteOf = ({ name }: ArchivedTable, { id = null }: Row): Row => ({
@@ -133,19 +104,19 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
   })
   const findNote = (note: Row) => find(restoredIds.name, note, restoredIds.primaryKey)
 
-  /** Remembers the id that a row has here, so that a second restore finds it again. */
+  /** Remembers the id that a row has here where its own was taken, so that a second restore finds it again. */
   function noteId(table: ArchivedTable, archived: Row, { id = null }: Row) {
-    if (!table.ownId || !archived.id || (target.isOwn && id === archived.id)) return
+    if (table.ownId !== 'text' || !archived.id || id === archived.id) return
     const note = noteOf(table, archived)
     const known = findNote(note)
     if (known) writes.update(restoredIds, known, { local_id: id })
     else writes.insert(restoredIds, { ...note, local_id: id })
   }
 
+  /** Only for ids that are random texts: two copies of a data folder give the same number to different rows. */
   function sameById(table: ArchivedTable, row: Row) {
-    const restoredAs = findNote(noteOf(table, row))?.local_id
-    const id = restoredAs ?? (target.isOwn || table.ownId === 'text' ? row.id : undefined)
-    return id === undefined ? undefined : find(table.name, { ...row, id }, ['id', ...table.owner.columns])
+    const id = findNote(noteOf(table, row))?.local_id ?? row.id ?? null
+    return find(table.name, { ...row, id }, ['id', ...table.owner.columns])
   }
 
   function insert(table: ArchivedTable, row: Row) {
@@ -157,50 +128,44 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
 
   /** Gives the function that finds the local row which a row of the backup stands for. */
   function* counterpartFinder(table: ArchivedTable): SlicedWork<(row: Row) => Row | undefined> {
-    const hasTwins = table.ownId === 'number' || table.primaryKey.length === 0
-    const columns = table.archived.filter((column) => !(table.ownId && column === 'id'))
-    const twinOf = hasTwins ? yield* twinFinder(store, account, table, columns) : undefined
-    const taken = new Set<Value | undefined>()
-
-    function sameAs(row: Row) {
-      for (const key of table.uniqueKeys) {
-        const local =
-          !valuesOf(row, key).includes(null) && find(table.name, row, [...key, ...table.owner.columns])
-        if (local) return local
+    if (table.uniqueKeys.length > 0)
+      return (row) => {
+        for (const key of table.uniqueKeys) {
+          const local = find(table.name, row, [...new Set([...key, ...table.owner.columns])])
+          if (local) return local
+        }
+        return undefined
       }
-      let local = table.ownId ? sameById(table, row) : undefined
-      if (local) return local
-      do local = twinOf?.(row)
-      while (local && taken.has(local.id))
-      return local
-    }
+    if (table.ownId === 'text') return (row) => sameById(table, row)
+    const columns = lastingColumns[table.name] ?? table.archived.filter((column) => column !== 'id')
+    return yield* twinFinder(store, account, table, columns)
+  }
 
-    return (row) => {
-      const local = sameAs(row)
-      if (local && table.ownId) taken.add(local.id)
-      return local
-    }
+  /** Makes room for the backup's branch of a story. */
+  function dropBranch(story: Row) {
+    for (const table of owned.filter(({ name }) => storyParts.includes(name)))
+      for (const row of prepared(`select * from "${table.name}" where story_id = ?`).all(story.id ?? null))
+        writes.remove(table, row as Row)
   }
 
   function mergeRow(table: ArchivedTable, archived: Row, sameAs: (row: Row) => Row | undefined) {
     const linked = relinked(table, archived)
     if (!linked) return undefined
-    const { row, open } = linked
+    const { row, open, owner } = linked
     const same = sameAs(row)
-    const local = same ?? insert(table, row)
+    if (!same && !own.mayAdd(table, owner)) return undefined
+    const local = same ?? insert(table, own.added(table, row, owner))
     if (!local) return undefined
 
     let wins = !same || linked.wins
     if (same && table.name === 'character') wins = target.isAhead(archived, same)
     else if (same && 'updated_at' in row) wins = (row.updated_at ?? 0) > (same.updated_at ?? 0)
+    const isWhole = table.name === 'story' || (table.name === 'character' && target.isSeed(same ?? row))
+    const isReplaced = !same || (wins && isWhole)
+    if (same && isReplaced && table.name === 'story') dropBranch(same)
 
     if (!same) counts.restored++
-    else if (
-      settingTables.includes(table.name)
-        ? writes.update(table, same, filledIn(table, same, row))
-        : wins && writes.update(table, same, row)
-    )
-      counts.merged++
+    else if (writes.update(table, same, own.changes(table, same, row, wins, owner))) counts.merged++
     else counts.kept++
 
     noteId(table, archived, local)
@@ -210,7 +175,7 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
         const stored = find(table.name, local, table.primaryKey)
         if (parent && stored) writes.update(table, stored, linkTo(key, parent))
       })
-    return { archived, local, wins }
+    return { archived, local, wins, isReplaced }
   }
 
   return {

@@ -7,8 +7,10 @@
  */
 export const deviceOnly = [
   'activity_upload',
+  'balance_branch',
   'channel',
   'chat_turn',
+  'ended_character',
   'failure',
   'login',
   'messenger_chat',
@@ -37,6 +39,40 @@ export const safeToRestore = ['story']
 
 /** The user's preferences: a reset leaves them, and a restore only fills in what isn't set here. */
 export const settingTables = ['app_settings', 'default_tier', 'memory_pause', 'proactive_account', 'profile']
+
+/** Settings that the user makes by adding or removing the whole row. */
+export const switchRows = ['memory_pause']
+
+/**
+ * What a restore adds only together with its character. Without such a row a character has the default, which may be
+ * what the user went back to; and a life is written once.
+ */
+export const addedWithCharacter = ['character_tier', 'life_draft', 'memory_access']
+
+/** The parts of a story: those of two branches don't fit together. */
+export const storyParts = ['story_turn', 'story_checkpoint']
+
+/** Of a row that both sides have, the greater value counts. */
+export const growingColumns: Record<string, string[]> = { bond: ['highest'], character: ['read_until'] }
+
+/**
+ * What tells the rows of a table apart whose ids are only running numbers: two copies of a data folder give the same
+ * number to different rows. These columns never change. Default: all columns.
+ */
+export const lastingColumns: Record<string, string[]> = {
+  chat_archive: ['digest'],
+  moment_comment: ['post_id', 'character_id', 'content', 'created_at'],
+  moment_post: ['character_id', 'content', 'created_at'],
+  planned_message: ['character_id', 'reason', 'due_at'],
+  text_game_result: ['game', 'ended_at'],
+  user_note: ['source_type', 'first_written_at'],
+  weekly_task: ['character_id', 'days', 'time', 'content'],
+}
+
+/** Columns that earlier versions didn't have, each with the one whose value stands for it in their backups. */
+export const youngColumns: Record<string, Record<string, string>> = {
+  user_note: { first_written_at: 'written_at' },
+}
 
 /** What clearing the chat histories empties, with all that cascades from it. */
 export const chatTables = ['chat_message', 'chat_turn']

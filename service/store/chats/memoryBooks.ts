@@ -28,7 +28,8 @@ export function memoryBooks(store: Store) {
   const { db } = store
   const notes = db.prepare('select * from user_note where account_id = ? order by written_at desc, id desc')
   const addNote = db.prepare(
-    'insert into user_note (account_id, source_type, content, written_at) values (?, ?, ?, ?)',
+    `insert into user_note (account_id, source_type, content, written_at, first_written_at)
+     values (?1, ?2, ?3, ?4, ?4)`,
   )
   const changeNote = db.prepare(
     `update user_note set content = ?, written_at = ? where account_id = ? and id = ? and source_type = 'manual'`,

@@ -83,14 +83,22 @@ export function balances(store: Store) {
     return amounts
   }
 
+  /** This device's own share, and those that it has adopted. */
+  function shares(account: number, origin: string, now: number): Share[] {
+    const others = adopted(account)
+    const notOwn = others.reduce((sum, { amounts }) => plus(sum, amounts), gifted(account))
+    return [{ origin, savedAt: now, amounts: plus(current(account), notOwn, -1) }, ...others]
+  }
+
   return {
     adopted,
     gifted,
-    /** This device's own share, and those that it has adopted. */
-    shares(account: number, origin: string, now: number): Share[] {
-      const others = adopted(account)
-      const notOwn = others.reduce((sum, { amounts }) => plus(sum, amounts), gifted(account))
-      return [{ origin, savedAt: now, amounts: plus(current(account), notOwn, -1) }, ...others]
+    shares,
+    /** Treats the own share like one that was adopted; the device begins another. An empty one is kept if it `isKnown`. */
+    closeShare(account: number, origin: string, endedAt: number, isKnown: boolean) {
+      const amounts = shares(account, origin, endedAt)[0]?.amounts ?? {}
+      if (isKnown || Object.values(amounts).some(Boolean))
+        keep.run(account, origin, endedAt, JSON.stringify(amounts))
     },
     /** Takes the newer shares of other devices, and the gifts that only they had given. Gives the change of the credits. */
     adopt(account: number, shares: Share[], newGifts: Amounts) {

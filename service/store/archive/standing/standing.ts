@@ -3,10 +3,11 @@ import { credits } from '../../money/credits.ts'
 import { starterGift } from '../../money/gifts.ts'
 import type { Store } from '../../store.ts'
 import type { Row } from '../archivedTables.ts'
-import { originOf, rowsIn, type TablePart } from '../parts.ts'
+import { rowsIn, type TablePart } from '../parts.ts'
 import { statementCache } from '../statementCache.ts'
 import type { SlicedWork, Writes } from '../undoLog.ts'
 import { type Amounts, balances, plus, type Share } from './balances.ts'
+import { branches } from './branches.ts'
 import { describedStanding, type StandingTable, standingMerge } from './standingRows.ts'
 
 export interface StandingHead {
@@ -25,17 +26,20 @@ export function standingHead(store: Store, account: number, now: number): Standi
   const { nickname, created_at } =
     store.db.prepare('select nickname, created_at from account where id = ?').get(account) ?? {}
   return {
-    shares: store.use(balances).shares(account, originOf(store, account), now),
+    shares: store.use(balances).shares(account, store.use(branches).of(account).id, now),
     nickname: String(nickname),
     openedAt: Number(created_at),
   }
 }
 
-/** Takes over what other devices have saved of the account's standing, as a part of a restore. */
+/**
+ * Takes over what other devices have saved of the account's standing, as a part of a restore. A copy of this folder
+ * counts as another device for what was done there.
+ */
 export function standingAdoption(store: Store, account: number, writes: Writes) {
   const prepared = store.use(statementCache)
   const money = store.use(balances)
-  const ownOrigin = originOf(store, account)
+  const ownBranch = store.use(branches).of(account).id
   const newShares = new Map<string, Share>()
   const heads: StandingHead[] = []
   const savedAtOf = new Map(money.adopted(account).map(({ origin, savedAt }) => [origin, savedAt]))
@@ -44,7 +48,7 @@ export function standingAdoption(store: Store, account: number, writes: Writes) 
   let booked = 0
 
   const isNews = ({ origin, savedAt }: Share) =>
-    origin !== ownOrigin && savedAt > (savedAtOf.get(origin) ?? 0)
+    origin !== ownBranch && savedAt > (savedAtOf.get(origin) ?? 0)
   const first = (sql: string) => prepared(sql).get(account) as Row | undefined
 
   /** Both devices have booked a starter gift; the log keeps the earlier one. Returns the rows to add. */

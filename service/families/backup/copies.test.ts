@@ -1,0 +1,114 @@
+// A data folder and its copies, on which an account goes on apart.
+import { expect, test, vi } from 'vitest'
+import { contextTiers } from '../../store/accounts/contextTiers.ts'
+import { skills } from '../../store/characters/skills.ts'
+import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
+import { lives } from '../../store/life/lives.ts'
+import { momentSwitches } from '../../store/life/momentSwitches.ts'
+import { localDay } from '../../store/localTime.ts'
+import { credits } from '../../store/money/credits.ts'
+import { stories } from '../../store/stories/stories.ts'
+import { faultsInRandomRun } from './randomRun.ts'
+import { copyOf, type Phone, password, phone } from './testPhone.ts'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+const meet = ({ store, account, now }: Phone, name: string) =>
+  store.use(skills).add(account, name, { name }, now())
+const buy = ({ store, account, service }: Phone, amount: number) =>
+  store.use(credits).give(account, amount, { category: 'topup', note: '充值' }, service.now())
+
+test('an owner who falls back on a copy of the folder gets all back', async () => {
+  const used = phone()
+  buy(used, 100)
+  await used.save()
+  const copy = copyOf(used)
+
+  meet(used, '阿岚')
+  used.say('阿岚', '只对阿岚说的')
+  buy(used, 1000)
+  used.store.db.exec(`insert into payment_order values ('o1', ${used.account}, 100, 1000, 'paid', 1, 1)`)
+  await used.call('/api/backup/plan/upgrade', {})
+  await used.save()
+
+  meet(copy, '老莫')
+  copy.say('老莫', '只对老莫说的')
+  await copy.save()
+  const backups = (await copy.call('/api/backup/cloud-list')).items as { key: string }[]
+  expect(backups).toHaveLength(3)
+  for (const _ of [1, 2]) {
+    const { key } = backups[1] ?? {}
+    expect(await copy.call('/api/backup/cloud-restore', { password, key })).toMatchObject({ success: true })
+    expect([copy.said('阿岚'), copy.said('老莫')]).toEqual([['只对阿岚说的'], ['只对老莫说的']])
+    expect(copy.all('select order_no from payment_order')).toEqual([{ order_no: 'o1' }])
+    expect(await copy.call('/api/backup/plan')).toMatchObject({ plan: 'member' })
+    // 500 to begin with, 1100 bought, 50 for the membership and 10 for each of two backups
+    expect(copy.balance()).toBe(1530)
+  }
+})
+
+test.each(['restored', 'imported'])(
+  'a deleted character is %s with its services paused, and no day is paid twice',
+  async (way) => {
+    const user = phone()
+    const { store, account, now } = user
+    const today = localDay(now())
+    const id = meet(user, '小路') ?? 0
+    const [other = ''] = store.use(lives).running(account)
+    const life = store.use(lives).find(account, other)
+    if (!life) throw new Error('no life')
+    store.use(lives).save(account, { ...life, key: '小路', is_free: 0, lived_until: today })
+    store.use(momentSwitches).change(id, { is_enabled: 1, paid_day: today })
+    store.use(proactiveSwitches).change(id, { is_enabled: 1, paid_day: today })
+    for (const key of ['小路', '顾砚']) store.use(contextTiers).choose(account, key, 'pro' as const)
+    await user.save()
+    const file = await user.exported()
+
+    await user.call('/api/skills/小路', undefined, { method: 'DELETE' })
+    store.use(contextTiers).choose(account, '顾砚', null)
+    if (way === 'restored') await user.restore()
+    else await user.importing(file)
+    const back = user.idOf('小路')
+    expect(store.use(lives).find(account, '小路')).toMatchObject({ is_paused: 1, lived_until: today })
+    expect(store.use(momentSwitches).of(back)).toMatchObject({ paused_by: 'user', paid_day: today })
+    expect(store.use(proactiveSwitches).of(back)).toMatchObject({ is_enabled: 0, paid_day: today })
+    expect(user.all('select tier from character_tier')).toEqual([])
+  },
+)
+
+test('of two branches of a story the later one stays, whole', async () => {
+  const user = phone()
+  const { store, account, service } = user
+  const tales = store.use(stories)
+  const { id } = (await user.call('/api/story/create', { preset_id: 'ferry' })).story as { id: string }
+  const book = tales.find(account, id)
+  if (!book) throw new Error('no story')
+  const begun = tales.turns(id).length
+  let later = service.now()
+  const play = (text: string) => {
+    tales.append(id, [{ role: 'user', name: '我', text, inner: '' }])
+    tales.addCheckpoint(id, { play: book.play, names: [], message: text, spent: [] })
+    tales.save(account, book, ++later)
+  }
+  const told = (side: Phone) =>
+    side.store
+      .use(stories)
+      .turns(id, begun)
+      .map(({ text }) => text)
+  for (const text of ['一', '二', '三']) play(text)
+  await user.save()
+  const other = copyOf(user)
+  tales.cut(id, begun + 1)
+  play('另一条路')
+  await user.restore()
+  expect(told(user)).toEqual(['一', '另一条路'])
+  await user.save()
+  await other.restore()
+  expect(told(other)).toEqual(['一', '另一条路'])
+  expect(other.store.use(stories).checkpoints(id).at(-1)?.message).toBe('另一条路')
+})
+
+test.each([1, 2, 3])(
+  'whatever happens on copies and other devices, nothing is lost or confused (run %i)',
+  async (seed) => expect(await faultsInRandomRun(seed, 40)).toEqual([]),
+)

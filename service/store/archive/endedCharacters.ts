@@ -1,0 +1,48 @@
+import { sha256Hex } from '../../digest.ts'
+import type { Store } from '../store.ts'
+
+/** The last days that a deleted character's services were paid for; empty for a service that it never had. */
+export interface EndedCharacter {
+  lived_until: string
+  moments_paid: string
+  proactive_paid: string
+}
+
+const days = ['lived_until', 'moments_paid', 'proactive_paid'] as const
+
+const digestOf = (account: number, key: string) => sha256Hex(`${account} ${key}`)
+
+/** Remembers deleted characters, since a restore may bring them back. */
+export function endedCharacters({ db }: Store) {
+  const rowsWhere = (condition: string) =>
+    db.prepare(`
+      select account_id, key, coalesce(lived_until, '') as lived_until,
+        coalesce(moment_switch.paid_day, '') as moments_paid,
+        coalesce(proactive_character.paid_day, '') as proactive_paid
+      from character
+        left join life on life.character_id = id
+        left join moment_switch on moment_switch.character_id = id
+        left join proactive_character on proactive_character.character_id = id
+      where ${condition}`)
+  const [one, all] = [rowsWhere('id = ?'), rowsWhere('account_id = ?')]
+  const add = db.prepare(`
+    insert into ended_character (account_id, digest, ${days.join()}) values (?, ?, ?, ?, ?)
+    on conflict do update set ${days.map((day) => `${day} = max(${day}, excluded.${day})`).join()}`)
+  const find = db.prepare(`select ${days.join()} from ended_character where account_id = ? and digest = ?`)
+
+  function note(rows: unknown[]) {
+    for (const { account_id, key, ...row } of rows as (EndedCharacter & {
+      account_id: number
+      key: string
+    })[])
+      add.run(account_id, digestOf(account_id, key), ...days.map((day) => row[day]))
+  }
+
+  return {
+    /** Call these before the deletion. */
+    noteOne: (character: number) => note(one.all(character)),
+    noteAll: (account: number) => note(all.all(account)),
+    find: (account: number, key: string) =>
+      find.get(account, digestOf(account, key)) as EndedCharacter | undefined,
+  }
+}

@@ -1,0 +1,26 @@
+import type { Row } from './archivedTables.ts'
+
+export interface MergeTarget {
+  account: number
+  /** The account's id where the backup was made. */
+  archivedAccount: number
+  origin: string
+  /** The backup was made from this very account, so its ids are those of this store. */
+  isOwn: boolean
+  /** Proven by encryption to be what the service wrote. */
+  isAuthentic: boolean
+  /** Whether the backup's state of a character replaces the one here. */
+  isAhead(archived: Row, local: Row): boolean
+  /** Whether the account was opened with this character, and has never been restored. */
+  isSeed(character: Row): boolean
+}
+
+/** A row of the backup, and the row that stands for it here. */
+export interface Placed {
+  archived: Row
+  local: Row
+  /** The backup's version replaces the local one, also in the rows that reference this one. */
+  wins: boolean
+  /** All that belongs to the row comes from the backup: it is new here, or nothing of the user's was there before. */
+  isReplaced: boolean
+}
