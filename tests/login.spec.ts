@@ -127,24 +127,3 @@ test('after a login has run out the same user finds everything again, another on
   const agentsOfOther = await page.context().request.get('/api/agent/profile/list')
   expect(await agentsOfOther.text()).not.toContain('阿砚')
 })
-
-test('after a logout a second account sees nothing of the first', async ({ page, newUser }) => {
-  const other = await newUser(page)
-  const user = await newUser(page)
-  await page.goto('/')
-  await openMe(page)
-  await expect(page.getByRole('heading', { name: user.nickname })).toBeVisible()
-  await page.evaluate(() => {
-    localStorage.setItem('wx_my_agents', '[{"id":"a1","name":"阿砚"}]')
-    localStorage.setItem('rerev_private_chat_a1', '[]')
-  })
-
-  await logOut(page)
-  await logInWithPassword(page, other.phone, other.password)
-  await openMe(page)
-  await expect(page.getByRole('heading', { name: other.nickname })).toBeVisible()
-  await expect(page.getByText(user.phone)).toHaveCount(0)
-  expect(await kept(page)).toEqual([null, null])
-  // Chat histories stay on the device
-  expect(await page.evaluate(() => localStorage.getItem('rerev_private_chat_a1'))).toBe('[]')
-})

@@ -51,9 +51,4 @@ export const protectedStorage = {
       inMemory.set(name, text)
     }
   },
-
-  async clear() {
-    inMemory.clear()
-    await withDatabase((database) => database.clear(STORE)).catch(() => {}) // Without a database nothing was stored
-  },
 }

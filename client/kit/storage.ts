@@ -14,6 +14,8 @@ export type TabKey = KeysOf<'tab'>
 /** Web storage that never throws: it can be full, closed to the page, or hold what an older version wrote. */
 export class GuardedStorage<Key extends string = string> {
   readonly #open: () => Storage
+  /** Asked before each change. */
+  mayChange = () => true
 
   /** Looked up at each use, since merely accessing a blocked storage throws. */
   constructor(open: () => Storage) {
@@ -30,6 +32,7 @@ export class GuardedStorage<Key extends string = string> {
 
   /** False when nothing was stored. */
   setText(key: Key, value: string): boolean {
+    if (!this.mayChange()) return false
     try {
       this.#open().setItem(key, value)
       return true
@@ -66,6 +69,7 @@ export class GuardedStorage<Key extends string = string> {
   }
 
   remove(key: string) {
+    if (!this.mayChange()) return
     try {
       this.#open().removeItem(key)
     } catch {

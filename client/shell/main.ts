@@ -1,7 +1,8 @@
 import './styles/base.css'
 import './styles/start.css'
-import { createApp } from 'vue'
+import { createApp, defineAsyncComponent } from 'vue'
 import App from './App.vue'
+import { isReplaced, startTab } from './app/liveTab.ts'
 import { installErrorHandler, installGlobalHandlers, watchLastError } from './errorLog.ts'
 import { installBrowserBridge } from './native/browserBridge.ts'
 import { installFetchGuard } from './requests/fetchGuard.ts'
@@ -12,6 +13,7 @@ import { loadVersion } from './version.ts'
 
 /** Run in this order. A failing step is skipped and doesn't stop the start. */
 const steps: (() => void)[] = [
+  startTab,
   installBrowserBridge,
   startTheme,
   installGlobalHandlers,
@@ -23,6 +25,6 @@ const steps: (() => void)[] = [
 ]
 for (const step of steps) runStep(step)
 
-const app = createApp(App)
+const app = createApp(isReplaced() ? defineAsyncComponent(() => import('./app/ReplacedTab.vue')) : App)
 app.config.errorHandler = (failure, _screen, place) => console.error(failure, place)
 app.mount('#app')

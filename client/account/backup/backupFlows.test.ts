@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { protectedStorage } from '../../kit/protectedStorage.ts'
-import { readBackupPassword } from '../../shell/backup/backupPassword.ts'
+import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question } from '../../shell/notices/notices.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
 import { fakeService, refused } from '../../testing/fakeService.ts'
@@ -12,7 +11,7 @@ import { clearAllChats } from './localData.ts'
 import { useBackupPassword } from './useBackupPassword.ts'
 import { useCloudBackup } from './useCloudBackup.ts'
 
-beforeEach(() => protectedStorage.clear())
+beforeEach(() => storeBackupPassword(''))
 
 const open = () =>
   mountComposable(() => {

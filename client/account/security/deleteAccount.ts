@@ -1,6 +1,7 @@
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { protectedStorage } from '../../kit/protectedStorage.ts'
-import { deviceStorage, tabStorage } from '../../kit/storage.ts'
+import { tabStorage } from '../../kit/storage.ts'
+import { eraseOwner } from '../../shell/app/changeOwner.ts'
+import { closePage } from '../../shell/app/liveTab.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
 
@@ -34,8 +35,9 @@ async function wipeLocal(firstProblem: string) {
 }
 
 async function startAnew() {
-  await protectedStorage.clear()
-  for (const storage of [deviceStorage, tabStorage]) for (const key of storage.keys()) storage.remove(key)
+  closePage()
+  await eraseOwner().catch(() => {}) // Without a database nothing else was stored
+  for (const key of tabStorage.keys()) tabStorage.remove(key)
   history.replaceState(null, '', '#/') // Without opening the home screen, which would store things again
   location.reload()
 }

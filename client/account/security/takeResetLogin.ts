@@ -1,6 +1,6 @@
 import { type Fields, textOf } from '../../../contract/fields.ts'
-import { clearAccountLocalData } from '../../shell/app/accountWipe.ts'
-import { isOtherAccount } from '../../shell/login/otherAccount.ts'
+import { closePage } from '../../shell/app/liveTab.ts'
+import { ownsRecords } from '../../shell/app/recordOwner.ts'
 import { saveAuthToken } from '../../shell/requests/loginTokens.ts'
 
 /**
@@ -10,8 +10,6 @@ import { saveAuthToken } from '../../shell/requests/loginTokens.ts'
 export function takeResetLogin(reply: Fields, phone: string, name = phone) {
   const token = textOf(reply.access_token)
   if (!token) return false
-  const username = textOf(reply.username)
-  if (isOtherAccount(token, [phone, username])) clearAccountLocalData()
-  saveAuthToken(token, name)
+  if (!ownsRecords(saveAuthToken(token, name))) closePage()
   return true
 }

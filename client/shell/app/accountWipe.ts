@@ -1,11 +1,6 @@
 import { deviceStorage } from '../../kit/storage.ts'
 import { loginRecords } from '../storedKeys/loginRecords.ts'
-import { chatInfo } from '../stores/chatInfo.ts'
-import { forgetUser } from '../stores/userStore.ts'
-
-/** What the account made and the next one must not inherit. */
-const inherited =
-  /^(wx_my_agents|rerev_my_voices.*|rerev_active_voice|zq_chatBgImage|life_(last_agent|generating_.*))$/
+import { markOwner } from './recordOwner.ts'
 
 const endsWithLogin = (key: string) =>
   Object.entries(loginRecords).some(
@@ -13,20 +8,10 @@ const endsWithLogin = (key: string) =>
       owner === 'login' && (listed.endsWith('*') ? key.startsWith(listed.slice(0, -1)) : key === listed),
   )
 
-/** Removes what this device keeps of the login. */
+/** Removes what this device keeps of the login. All that the user made stays, for when they log in again. */
 export function clearAccountLocalData() {
-  for (const key of deviceStorage.keys()) {
-    if (endsWithLogin(key) || inherited.test(key)) deviceStorage.remove(key)
-  }
+  const account = deviceStorage.text('zq_current_uid')
+  for (const key of deviceStorage.keys().filter(endsWithLogin)) deviceStorage.remove(key)
+  markOwner(account)
   window.__rerevHomeSkillsCache = undefined
-}
-
-/** Another account logs in while the page still holds the previous one's state. */
-export async function forgetAccount() {
-  clearAccountLocalData()
-  const { agentStore } = await import('../stores/agentStore.ts')
-  agentStore.reset()
-  forgetUser()
-  chatInfo.value = { name: '', slug: '', tools: {} }
-  void window.__rerevRouter?.replace('/') // The open address may name a character of the former user
 }

@@ -4,7 +4,7 @@ import { sleep } from '../../kit/time.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { closeNotices, showToast } from '../notices/notices.ts'
 import { requestJson } from '../requests/authFetch.ts'
-import { clearAuthKeys } from '../requests/loginTokens.ts'
+import { clearAuthKeys, tokenUserId } from '../requests/loginTokens.ts'
 import type { Session } from '../steps.ts'
 import {
   isPhoneNumber,
@@ -15,9 +15,13 @@ import {
   setLoginState,
   userStore,
 } from '../stores/userStore.ts'
+import { closePage } from './liveTab.ts'
+import { markOwner, ownsRecords } from './recordOwner.ts'
 import { findStoredLogin } from './storedLogin.ts'
 
 const REASON_KEY = 'rerev_login_reason'
+/** What the user has just logged in with, when the page had to start anew for it. */
+export const NEW_LOGIN = 'rerev_new_login'
 const LONGEST_LOADING_MS = 3000
 const RETRY_LOADING_MS = 3000
 
@@ -66,7 +70,23 @@ export function useLoginGate() {
     runSteps('ready')
   }
 
+  /** Before anything of the new account is shown, since it would be mixed with the former one's records. */
+  async function changeAccount(id: string) {
+    closePage()
+    try {
+      const { changeOwner } = await import('./changeOwner.ts')
+      await changeOwner(id)
+      location.reload()
+    } catch (failure) {
+      console.error(failure)
+      closePage(false)
+      askForLogin('')
+      showToast('这台设备的存储空间不足，暂时不能换账号登录', 'error')
+    }
+  }
+
   function restoreLogin() {
+    markOwner() // Reading the stored login overwrites who was logged in before
     const found = findStoredLogin()
     if (found === 'expired') return askForLogin('expired')
     if (!found) {
@@ -74,10 +94,14 @@ export function useLoginGate() {
       return
     }
     const { token, name, avatarUrl } = found
+    const account = tokenUserId(token)
+    if (!ownsRecords(account)) return void changeAccount(account)
+    const fresh = tabStorage.text(NEW_LOGIN)
+    tabStorage.remove(NEW_LOGIN)
     const [phone, username] = isPhoneNumber(name) ? [name, ''] : ['', name]
     Object.assign(userStore, { token, phone, username, avatarUrl, loggedIn: true })
     restoreBalance()
-    void start({ token, phone, username, isRestored: true })
+    void start({ token, phone: fresh ?? phone, username, isRestored: fresh === undefined })
     // A slow service doesn't block the start: each screen shows its own loading state
     setTimeout(() => {
       isLoading.value = false

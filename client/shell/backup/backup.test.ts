@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { protectedStorage } from '../../kit/protectedStorage.ts'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { entry, question } from '../notices/notices.ts'
@@ -15,8 +14,8 @@ const due = { 'GET /api/backup/plan': { success: true, plan: 'member', auto_due:
 
 beforeEach(async () => {
   localStorage.clear()
-  await protectedStorage.clear()
   logIn()
+  await storeBackupPassword('')
   Object.assign(userStore, { loggedIn: true, phone: session.phone })
   return () => void Object.assign(userStore, { loggedIn: false, phone: '' })
 })

@@ -1,10 +1,10 @@
-import { deviceStorage } from '../../kit/storage.ts'
-import { forgetAccount } from '../app/accountWipe.ts'
+import { deviceStorage, tabStorage } from '../../kit/storage.ts'
+import { closePage } from '../app/liveTab.ts'
+import { markOwner, ownsRecords } from '../app/recordOwner.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
 import { saveAuthToken } from '../requests/loginTokens.ts'
 import { cachedProfile } from '../stores/profileCache.ts'
 import { askAccount } from './accountCalls.ts'
-import { isOtherAccount } from './otherAccount.ts'
 
 /** What the login page hands to the root. */
 export interface LoggedIn {
@@ -22,22 +22,30 @@ export interface NewLogin {
   nickname?: string
   /** What the service called the account. */
   username?: string
-  /** Whether another account takes over; determined while the previous login's records were still there. */
-  isOther?: boolean
 }
 
 /** Every login method ends here. */
 export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
   const { token, phone, nickname = '', username = '' } = login
-  if (login.isOther ?? isOtherAccount(token, [phone, nickname, username])) await forgetAccount()
-
   const known = nickname || cachedNickname(phone)
   clearLoginPending()
   deviceStorage.remove('zq_refresh') // The service keeps the refresh token; earlier versions had it here
-  saveAuthToken(token, phone || username)
+  markOwner()
+  const account = saveAuthToken(token, phone || username)
+  if (!ownsRecords(account)) return startAnew(known || username || phone, phone)
   const name = known || (await profileName()) || username || phone || '用户'
   if (token) deviceStorage.setStamped('zq_username', name)
   return { username: name, phone: phone || name, token }
+}
+
+/** The page still holds another account's state. The next start changes the records too. */
+function startAnew(name: string, phone: string) {
+  deviceStorage.setStamped('zq_username', name)
+  tabStorage.setText('rerev_new_login', phone || name)
+  closePage()
+  history.replaceState(null, '', '#/') // The open address may name a character of the former user
+  location.reload()
+  return new Promise<never>(() => {})
 }
 
 function cachedNickname(phone: string): string {

@@ -6,7 +6,6 @@ import { askAccount } from './accountCalls.ts'
 import { carrierAnswer } from './carrierAnswer.ts'
 import type { NewLogin } from './finishLogin.ts'
 import type { LoginPage } from './loginPage.ts'
-import { isOtherAccount } from './otherAccount.ts'
 
 declare global {
   interface Window {
@@ -77,7 +76,7 @@ export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
   }
 
   function keepPending(login: NewLogin) {
-    pending.value = { ...login, isOther: isOtherAccount(login.token, [login.phone, login.username ?? '']) }
+    pending.value = login
     markLoginPending()
     deviceStorage.remove('zq_refresh')
     deviceStorage.setStamped('zq_server_username', login.phone)

@@ -1,3 +1,4 @@
+import { isLive } from '../app/liveTab.ts'
 import { endRefusedLogin, readAuthToken } from './loginTokens.ts'
 import { noteRead } from './noteRead.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
@@ -22,6 +23,7 @@ function withWriteKey(url: string, init: RequestInit) {
  */
 export function globalFetchPatch(platformFetch: typeof fetch): typeof fetch {
   return async (input, options = {}) => {
+    if (!isLive()) return new Promise(() => {}) // The page is about to reload
     const request = input instanceof Request ? input : undefined
     const url = request?.url ?? new URL(input as string | URL, location.href).href
     const { init, key } = request ? { init: options, key: undefined } : withWriteKey(url, options)

@@ -8,8 +8,10 @@ export const loginRecords = {
   // The device
   cache_version: device,
   frontend_update_check_ts: device,
+  rerev_data_owner: device,
   rerev_device_id: device,
   rerev_error_log: device,
+  rerev_live_tab: device,
   rerev_tos_agreed: device,
   sun_times: device,
   theme_lastMode: device,

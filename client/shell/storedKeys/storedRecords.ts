@@ -18,6 +18,8 @@ type KeyOfTab =
   | 'plaza_publish'
   | 'rerev_fanfic_prefix_v1'
   | 'rerev_login_reason'
+  | 'rerev_new_login'
+  | 'rerev_tab_replaced'
   | 'settings_scroll_top'
   | 'zq-ai-last'
 
