@@ -89,11 +89,15 @@ export async function changeOwner(next: string) {
   await bringBack(next)
 }
 
-/** Deletes what is the logged-in account's. The next one finds its own set aside, as after any change. */
+/** Deletes everything but what is set aside for other accounts. */
 export async function eraseOwner() {
   const owner = storage.text(OWNER)?.trim()
   store(OWNER, ownerMark(''))
-  for (const key of storage.keys()) if (storedRecordOf(key)?.owner !== 'device') storage.remove(key)
+  for (const key of storage.keys()) if (key !== OWNER) storage.remove(key)
   for (const { name } of accountDatabases) await replaceRows(name, [])
-  if (owner) await withAccounts((database, store) => database.delete(store, owner))
+  const others = await withAccounts(async (database, store) => {
+    if (owner) await database.delete(store, owner)
+    return database.count(store)
+  })
+  if (others === 0) storage.remove(OWNER)
 }
