@@ -29,6 +29,7 @@ import { image } from './families/image/image.ts'
 import { chatImport } from './families/imports/chatImport.ts'
 import { imports } from './families/imports/imports.ts'
 import { life } from './families/life/life.ts'
+import { keepMemories } from './families/memories/automaticMemory.ts'
 import { agentMemories, userMemories } from './families/memories/memories.ts'
 import { moments } from './families/moments/moments.ts'
 import { music } from './families/music/music.ts'
@@ -83,6 +84,7 @@ export function createApp(service: Service) {
   refundLostTurns(service)
   cleanUpAfterKill(service)
   answerChannels(service)
+  keepMemories(service)
   stockGameShelf(service)
 
   app.use('*', async (c, next) => {

@@ -1,7 +1,7 @@
-import type { FactKind } from '../store/chats/facts.ts'
+import type { Learnt } from '../store/chats/facts.ts'
 
-/** A fact as the character would say it to the user. */
-export const factWords: Record<FactKind, (value: string) => string> = {
+/** What a character has learnt, as it would say it to the user. */
+export const factWords: Record<Learnt['kind'], (value: string) => string> = {
   name: (value) => `你叫${value}`,
   birthday: (value) => `你生日是${value}`,
   pet: (value) => `你家的${value}`,
@@ -10,4 +10,5 @@ export const factWords: Record<FactKind, (value: string) => string> = {
   dislikes: (value) => `你不喜欢${value}`,
   likes: (value) => `你喜欢${value}`,
   plan: (value) => `你要${value}`,
+  note: (value) => value,
 }

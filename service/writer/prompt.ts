@@ -10,6 +10,7 @@ import {
 } from '../engines/window.ts'
 import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
+import { withinRoom } from './longMemory.ts'
 import type { Line, Scene } from './scene.ts'
 
 /** As the basic memory tier promises. */
@@ -67,11 +68,9 @@ const daytime = (now: number) =>
  * Quoted words stay as they were said.
  */
 const memoryForPrompt = (memory: string) =>
-  memory
-    .slice(0, MAX_SECTION_LENGTH)
-    .replace(/“[^“”\n]*”|「[^「」\n]*」|迷你|你们?/g, (found) =>
-      found === '你' ? '对方' : found === '你们' ? '对方他们' : found,
-    )
+  withinRoom(memory).replace(/“[^“”\n]*”|「[^「」\n]*」|迷你|你们?/g, (found) =>
+    found === '你' ? '对方' : found === '你们' ? '对方他们' : found,
+  )
 
 function messageOf(line: Line, { character, group, userName }: Scene): ModelMessage {
   const { role, content, speaker, images, seen, stickers = [] } = line

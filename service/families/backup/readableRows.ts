@@ -7,7 +7,9 @@ import { jsonShapes } from './jsonShapes.ts'
 const LARGEST_NUMBER = 8.64e15
 
 /** Text columns that the service looks up in a table of its own, and that the schema doesn't check. */
-const choices: Partial<Record<string, Record<string, readonly Value[]>>> = { chat_fact: { kind: factKinds } }
+const choices: Partial<Record<string, Record<string, readonly Value[]>>> = {
+  chat_fact: { kind: [...factKinds, 'note'] },
+}
 
 export class UnreadableValue extends Error {}
 

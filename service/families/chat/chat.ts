@@ -13,6 +13,7 @@ import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { intros } from '../../store/characters/intros.ts'
 import { facts } from '../../store/chats/facts.ts'
+import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
 import { atOf, stampOf } from '../../store/chats/stamps.ts'
 import { lifeKeeper } from '../life/keeper.ts'
@@ -176,7 +177,7 @@ export function chat(service: Service) {
     store.transaction(() => {
       history.rewrite(id, last.at, body.content, { ...extrasOf(last), edited: true })
       known.forget(id, last.at)
-      conversation.remember(id, last.at, body.content)
+      conversation.listen(c.get('character'), last.at, body.content)
     })
     return c.json({ success: true, ts: stampOf(last.at) })
   })
@@ -194,6 +195,7 @@ export function chat(service: Service) {
       history.remove(id, message.at)
       recordings.remove(c.get('character'), extrasOf(message).audio)
       known.forget(id, message.at)
+      if (message.role === 'user') store.use(forgottenMemories).add(c.get('account'), message.content, now())
     })
     return c.json({ success: true })
   })

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SkillSendReply } from '../../../contract/chat.ts'
 import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
-import { ModelFailure } from '../../engines/engines.ts'
+import { engines, ModelFailure } from '../../engines/engines.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -12,9 +12,11 @@ import { accounts } from '../../store/accounts/accounts.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
+import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/chats/messages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { type Turn, turns } from '../../store/chats/turns.ts'
+import { unreadTurns } from '../../store/chats/unreadTurns.ts'
 import type { Store } from '../../store/store.ts'
 import { DAY_MS, MINUTE_MS } from '../../time.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
@@ -28,6 +30,7 @@ import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
 import { describePictures } from '../image/describePictures.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { books } from '../memories/books.ts'
+import { memoryText } from '../memories/memoryText.ts'
 import { promptSections } from '../promptSections.ts'
 import { isForbidden } from '../safety/forbidden.ts'
 import { isOwnSticker } from '../stickers/ownStickers.ts'
@@ -103,6 +106,7 @@ export function conversations(service: Service) {
   const open = store.use(writingNow)
   const writer = replyWriter(service)
   const life = lifeKeeper(service)
+  const { isAutomatic } = store.use(memoryBooks)
 
   function sceneOf(character: StoredCharacter, said: Line[], found?: Line[]): Scene {
     const lines = said.filter((line) => !earnedBan(line))
@@ -110,7 +114,7 @@ export function conversations(service: Service) {
     const told = books(service).factsFor(character)
     const living = life.open(character.account, character.key)
     return {
-      character,
+      character: { ...character, memory: memoryText(service).textFor(character) },
       userName:
         told.find(({ kind }) => kind === 'name')?.value || people.byId(character.account)?.nickname || '',
       lines,
@@ -155,6 +159,13 @@ export function conversations(service: Service) {
     for (const fact of factsIn(text, now())) known.add(character, { ...fact, at })
   }
 
+  /** Remembers what the patterns find in a stored message, and leaves it to be read by a model. */
+  function listen({ id, account }: StoredCharacter, at: number, text: string) {
+    remember(id, at, text)
+    if (engines(service).isConfigured(account) && isAutomatic(account))
+      store.use(unreadTurns).note(id, at, now())
+  }
+
   /** Keeps the reply, if the turn still stands: the user may have cleared the conversation meanwhile. */
   function settle(character: StoredCharacter, turn: Turn, text: string, written: string[]): SkillSendReply {
     return store.transaction(() => {
@@ -168,7 +179,7 @@ export function conversations(service: Service) {
           return history.add(character.id, 'assistant', bubble.text, { voice }, now())
         })
         .at(-1)
-      if (said) remember(character.id, turn.at, said.content)
+      if (said) listen(character, turn.at, said.content)
       records.touch(character.id, now())
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
       store.use(usage).count(character.account, 'picture', now(), countPictures(written.join('\n')))
@@ -263,6 +274,7 @@ export function conversations(service: Service) {
     sceneOf,
     linesOf,
     remember,
+    listen,
     suggestions: (character: StoredCharacter) => writer.suggestions(sceneOf(character, linesOf(character))),
     /** Writes the user's message and takes its price, both or neither; a turn that is known already is left as it is. */
     accept: (

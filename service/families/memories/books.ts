@@ -2,18 +2,22 @@
 import type { AgentMemory, UserMemory } from '../../../contract/memories.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
-import { type Fact, facts, type SharedFact } from '../../store/chats/facts.ts'
+import { type Fact, facts, type Learnt, type SharedFact } from '../../store/chats/facts.ts'
+import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { digestOf, entriesOfMemory, entryOfLine, memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { localTime } from '../../store/localTime.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { factLabels } from '../../writer/prompt.ts'
 import type { PromptSection } from '../../writer/scene.ts'
+import { notesByRoom } from './memoryText.ts'
+
+const isFact = <Some extends Learnt>(learnt: Some): learnt is Some & Fact => learnt.kind !== 'note'
 
 /** The notes that are searched for facts at each reply; a model reads the others in their own section. */
 const MOST_READ_NOTES = 50
 
-const wordsOf = ({ kind, value }: Fact) => factWords[kind](value)
+const wordsOf = ({ kind, value }: Learnt) => factWords[kind](value)
 const factId = ({ character_id, kind, value }: SharedFact) =>
   `f${digestOf(`${character_id}/${kind}/${value}`)}`
 const dated = (moment: number) => ({ date: localTime(moment), created_at: localTime(moment) })
@@ -22,10 +26,11 @@ const latestFirst = (one: AgentMemory, other: AgentMemory) => (other.date ?? '')
 /** The number of the note with this id; 0 when the id is of another kind. */
 export const noteNumber = (id: string) => Number(/^n(\d{1,15})$/.exec(id)?.[1] ?? 0)
 
-export function books({ store }: Service) {
+export function books({ store, now }: Service) {
   const records = store.use(characters)
   const known = store.use(facts)
   const kept = store.use(memoryBooks)
+  const forgotten = store.use(forgottenMemories)
 
   return {
     shared(account: number): UserMemory[] {
@@ -44,15 +49,17 @@ export function books({ store }: Service) {
         source_type: 'agent',
         source_agent: writers.get(fact.character_id)?.key,
         source_agent_name: writers.get(fact.character_id)?.name,
-        tag: factLabels[fact.kind],
+        tag: isFact(fact) ? factLabels[fact.kind] : '聊天里提到',
       }))
       return [...written, ...learnt].sort(latestFirst)
     },
 
     removeShared(account: number, id: string): boolean {
       const fact = known.shared(account).find((one) => factId(one) === id)
-      if (fact) known.remove(fact.character_id, fact)
-      return Boolean(fact) || kept.removeNote(account, noteNumber(id))
+      if (!fact) return kept.removeNote(account, noteNumber(id))
+      known.remove(fact.character_id, fact)
+      forgotten.add(account, wordsOf(fact), now())
+      return true
     },
 
     /** The lines of its memory text, and what it learnt while it wasn't allowed to write in the shared book. */
@@ -67,20 +74,22 @@ export function books({ store }: Service) {
         .sort(latestFirst)
     },
 
-    removeOwn({ id, memory }: StoredCharacter, entry: string): boolean {
+    removeOwn({ id, account, memory }: StoredCharacter, entry: string): boolean {
       const lines = memory.split('\n')
       const left = lines.filter((line) => digestOf(entryOfLine(line)) !== entry)
+      const gone = lines.find((line) => digestOf(entryOfLine(line)) === entry)
       const learnt = known.unshared(id).filter((fact) => digestOf(wordsOf(fact)) === entry)
       store.transaction(() => {
         records.change(id, { memory: left.join('\n') })
         for (const fact of learnt) known.remove(id, fact)
+        for (const words of [gone ?? [], learnt.map(wordsOf)].flat()) forgotten.add(account, words, now())
       })
       return left.length < lines.length || learnt.length > 0
     },
 
-    /** What a character knows of the user from both books, latest first. */
+    /** The facts that a character knows of the user from both books, latest first. Notes stand in its memory text. */
     factsFor({ id, account }: Pick<StoredCharacter, 'id' | 'account'>): Fact[] {
-      const own = known.unshared(id)
+      const own = known.unshared(id).filter(isFact)
       if (kept.levelOf(id) === 'none') return own
       const noted = kept
         .notes(account)
@@ -88,7 +97,9 @@ export function books({ store }: Service) {
         .flatMap(({ content, written_at }) =>
           factsIn(content, written_at).map((fact) => ({ ...fact, at: written_at * 1000 })),
         )
-      const all = [...own, ...known.shared(account), ...noted].sort((one, other) => other.at - one.at)
+      const all = [...own, ...known.shared(account).filter(isFact), ...noted].sort(
+        (one, other) => other.at - one.at,
+      )
       const seen = new Set<string>()
       return all.filter((fact) => !seen.has(wordsOf(fact)) && seen.add(wordsOf(fact)))
     },
@@ -106,6 +117,8 @@ export function notesSection(
   if (!character || kept.levelOf(character.id) === 'none') return undefined
   return {
     title: '对方写下的关于自己的事（其中的“我”是对方）',
-    text: notes.map(({ content }) => `- ${content.replaceAll('\n', ' ')}`).join('\n'),
+    text: notesByRoom(notes)
+      .shown.map(({ content }) => `- ${content.replaceAll('\n', ' ')}`)
+      .join('\n'),
   }
 }

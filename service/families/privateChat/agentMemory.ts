@@ -1,6 +1,8 @@
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
+import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
+import { unreadTurns } from '../../store/chats/unreadTurns.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { memoryKeeper } from '../skills/memoryKeeper.ts'
@@ -11,16 +13,20 @@ export function agentMemory(service: Service) {
   const known = store.use(facts)
   const keeper = memoryKeeper(service)
 
+  function list(character: StoredCharacter): string[] {
+    const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
+    const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
+    return [...new Set([...noted, ...told.reverse()])].filter(Boolean)
+  }
+
   return {
-    list(character: StoredCharacter): string[] {
-      const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
-      const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
-      return [...new Set([...noted, ...told.reverse()])].filter(Boolean)
-    },
-    clear: ({ id }: StoredCharacter) =>
+    list,
+    clear: (character: StoredCharacter) =>
       store.transaction(() => {
-        store.use(characters).change(id, { memory: '' })
-        known.clear(id)
+        for (const words of list(character)) store.use(forgottenMemories).add(character.account, words, now())
+        store.use(characters).change(character.id, { memory: '' })
+        known.clear(character.id)
+        store.use(unreadTurns).drop(character.id)
       }),
     /** Forgets one exchange. */
     remove: (character: StoredCharacter, text: string, answer: string) =>

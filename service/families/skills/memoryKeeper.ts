@@ -1,21 +1,20 @@
-import { engines, ModelFailure } from '../../engines/engines.ts'
+import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
+import { forgottenMemories, saySame } from '../../store/chats/forgottenMemories.ts'
 import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { messages } from '../../store/chats/messages.ts'
+import { unreadTurns } from '../../store/chats/unreadTurns.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
+import { digests } from '../memories/digest.ts'
+import { toldMemories } from '../memories/toldMemories.ts'
 
-const DIGEST_MS = 100_000
-/** The most text given to a model at once, and the most messages read in one extraction. */
-const MAX_CHARACTERS = 24_000
+/** The most messages read in one extraction. */
 const MOST_MESSAGES = 300
 const MOST_LINES = 40
 const LONGEST_LINE = 160
-
-const digestPrompt =
-  '从下面的内容里挑出值得长期记住的事实（喜好、经历、约定、重要的人和日子），合并重复的。每条一行，以“- ”开头，用“你”称呼用户、用“我”称呼角色，每条不超过五十个字，最多二十条。只输出这些行。'
 
 /** The lines that the client puts above the text of each picked file. */
 const FILE_HEADINGS = /^--- 来自文件: .* ---$/gm
@@ -38,23 +37,7 @@ export function memoryKeeper(service: Service) {
   const records = store.use(characters)
   const history = store.use(messages)
   const known = store.use(facts)
-  const models = engines(service)
-
-  /** The gist of a text by the configured model; undefined without one. */
-  async function digest(account: number, text: string): Promise<string[] | undefined> {
-    if (!models.isConfigured(account)) return
-    const lines = await models.text({
-      account,
-      purpose: 'memory',
-      messages: [
-        { role: 'system', content: digestPrompt },
-        { role: 'user', content: text.slice(-MAX_CHARACTERS) },
-      ],
-      temperature: 0.3,
-      timeoutMs: DIGEST_MS,
-    })
-    return lines.split('\n').filter((line) => /^\s*[-*·•\d]/.test(line))
-  }
+  const digest = digests(service)
 
   function add({ id }: StoredCharacter, lines: string[]) {
     // Read again: the memory may have changed while a model was at work
@@ -64,6 +47,9 @@ export function memoryKeeper(service: Service) {
     if (added.length) store.use(memoryBooks).dateNewLines(id, memory, added.join('\n'), now())
     return added.join('\n')
   }
+
+  /** How many messages an extraction would go through, a thousand at most. */
+  const waiting = ({ id, extractedUntil }: StoredCharacter) => history.countAfter(id, extractedUntil, 1000)
 
   async function guarded<T>(work: () => Promise<T>): Promise<T | { error: string }> {
     try {
@@ -77,9 +63,9 @@ export function memoryKeeper(service: Service) {
   return {
     supplement: (character: StoredCharacter, content: string) =>
       guarded(async () => {
-        const lines =
-          (await digest(character.account, content)) ??
-          content.replace(FILE_HEADINGS, '').split(/\n+|(?<=[。！？])/)
+        const lines = digest.isPossible(character.account)
+          ? await digest.ofText(character.account, content)
+          : content.replace(FILE_HEADINGS, '').split(/\n+|(?<=[。！？])/)
         if (lines.length === 0) return { error: '没有从这些内容里整理出可以记住的事' }
         return {
           memory_preview: add(character, lines) || '这些内容已经在记忆里了',
@@ -90,18 +76,26 @@ export function memoryKeeper(service: Service) {
     /** Goes through the messages that came since the last time. */
     extract: (character: StoredCharacter) =>
       guarded(async () => {
-        const rows = history.after(character.id, character.extractedUntil, MOST_MESSAGES)
+        const rows = digest.readable(
+          character.account,
+          history.after(character.id, character.extractedUntil, MOST_MESSAGES),
+        )
         const last = rows.at(-1)
         if (!last) return { new_count: 0, memory_preview: '', persona_preview: '' }
-        const spoken = rows
-          .map(({ role, content }) => `${role === 'user' ? '用户' : '角色'}：${content}`)
-          .join('\n')
-        const told = known
-          .of(character.id)
-          .filter(({ at, kind }) => at > character.extractedUntil && at <= last.at && kind !== 'plan')
-          .map(({ kind, value }) => factWords[kind](value))
-        const memory_preview = add(character, (await digest(character.account, spoken)) ?? told)
+        const lines = digest.isPossible(character.account)
+          ? toldMemories(
+              service,
+              character,
+              await digest.ofTalk(character.account, rows, character.memory.split('\n')),
+              rows,
+            ).map(({ content }) => content)
+          : known
+              .of(character.id)
+              .filter(({ at, kind }) => at > character.extractedUntil && at <= last.at && kind !== 'plan')
+              .map(({ kind, value }) => factWords[kind](value))
+        const memory_preview = add(character, lines)
         records.change(character.id, { extracted_until: last.at })
+        if (history.countAfter(character.id, last.at, 1) === 0) store.use(unreadTurns).drop(character.id)
         return { new_count: rows.length, memory_preview, persona_preview: personaPreview(character) }
       }),
 
@@ -109,7 +103,13 @@ export function memoryKeeper(service: Service) {
      * Takes an exchange back out: its words, and what was learnt from them alone. Only whole lines go, since a short
      * word stands in many memories.
      */
-    forget({ id }: StoredCharacter, text: string, answer: string) {
+    forget({ id, account }: StoredCharacter, text: string, answer: string) {
+      // A reply that is taken back alone comes as both, and what the user said still stands
+      if (text !== answer) store.use(forgottenMemories).add(account, text, now())
+      for (const note of known.of(id).filter(({ kind }) => kind === 'note')) {
+        const source = history.find(id, note.at)
+        if (source ? source.content === text : saySame(text, note.value)) known.remove(id, note)
+      }
       const stillKnown = new Set(known.of(id).map(({ kind, value }) => factWords[kind](value)))
       const told = factsIn(text, now()).map(({ kind, value }) => factWords[kind](value))
       const gone = new Set(
@@ -121,7 +121,6 @@ export function memoryKeeper(service: Service) {
       records.change(id, { memory: lines.join('\n') })
     },
 
-    /** How many messages an extraction would go through, a thousand at most. */
-    waiting: (character: StoredCharacter) => history.countAfter(character.id, character.extractedUntil, 1000),
+    waiting,
   }
 }

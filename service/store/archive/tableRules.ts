@@ -13,6 +13,7 @@ export const deviceOnly = [
   'ended_character',
   'failure',
   'login',
+  'memory_gist',
   'messenger_chat',
   'model_call',
   'moment_switch.planned_day',
@@ -24,6 +25,7 @@ export const deviceOnly = [
   'restored_id',
   'seeded_row',
   'undo_entry',
+  'unread_turn',
 ]
 
 /** Members of JSON records that hold model keys, as "table.column.member". Only the encrypted backup carries them. */

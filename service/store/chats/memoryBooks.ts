@@ -1,6 +1,7 @@
 import type { MemoryAccessLevel } from '../../../contract/memories.ts'
 import { sha256Hex } from '../../digest.ts'
 import type { Store } from '../store.ts'
+import { unreadTurns } from './unreadTurns.ts'
 
 /** An entry of the shared book that no character wrote. */
 export interface UserNote {
@@ -56,7 +57,12 @@ export function memoryBooks(store: Store) {
     removeNote: (account: number, id: number) => removeNote.run(account, id).changes === 1,
 
     isAutomatic: (account: number) => !paused.get(account),
-    setAutomatic: (account: number, isOn: boolean) => void (isOn ? resume : pause).run(account),
+    /** What was said before the change is never read for memories. */
+    setAutomatic: (account: number, isOn: boolean) =>
+      store.transaction(() => {
+        ;(isOn ? resume : pause).run(account)
+        store.use(unreadTurns).dropAll(account)
+      }),
     levelOf: (character: number) => (level.get(character)?.level ?? 'write') as MemoryAccessLevel,
     setLevel: (character: number, chosen: MemoryAccessLevel) => void setLevel.run(character, chosen),
 

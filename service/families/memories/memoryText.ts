@@ -1,0 +1,87 @@
+import type { Service } from '../../service.ts'
+import type { StoredCharacter } from '../../store/characters/characters.ts'
+import { facts } from '../../store/chats/facts.ts'
+import { digestOf, memoryBooks, type UserNote } from '../../store/chats/memoryBooks.ts'
+import { type MemoryGist, memoryGists } from '../../store/chats/memoryGists.ts'
+import { MEMORY_ROOM, middleOf, piecesOf } from '../../writer/longMemory.ts'
+
+/** What stays word for word beside a gist: enough below the room that it isn't full again at once. */
+const NEWEST = 2500
+
+type Reader = Pick<StoredCharacter, 'id' | 'account' | 'memory'>
+
+/** The notes that a prompt holds in the user's own words, latest first, and the older ones. */
+export function notesByRoom(notes: UserNote[]): { shown: UserNote[]; older: UserNote[] } {
+  let left = MEMORY_ROOM
+  const end = notes.findIndex(({ content }) => {
+    left -= content.length + 3
+    return left < 0
+  })
+  return end < 0 ? { shown: notes, older: [] } : { shown: notes.slice(0, end), older: notes.slice(end) }
+}
+
+/** A character's memory as prompts get it: its own text, what models have noted, and the user's oldest notes. */
+export function memoryText({ store }: Service) {
+  const known = store.use(facts)
+  const kept = store.use(memoryBooks)
+  const gists = store.use(memoryGists)
+
+  function wholeText({ id, account, memory }: Reader): string {
+    // A character that the account doesn't hold has no row, and no leave to read
+    const mayRead = id > 0 && kept.levelOf(id) !== 'none'
+    const older = mayRead ? notesByRoom(kept.notes(account)).older : []
+    const noted = [...known.unshared(id), ...(mayRead ? known.shared(account) : [])]
+      .filter(({ kind }) => kind === 'note')
+      .sort((one, other) => one.at - other.at)
+    const lines = [
+      ...older.map(({ content }) => `- 你写过：“${content.replace(/[“”\n]/g, ' ')}”`).reverse(),
+      ...noted.map(({ value }) => `- ${value}`),
+    ]
+    return [memory.trimEnd(), ...new Set(lines)].filter(Boolean).join('\n')
+  }
+
+  /** The gist, while nothing that it covers has been deleted, changed or hidden from the character. */
+  function gistOf({ id }: Reader, pieces: string[]): MemoryGist | undefined {
+    const gist = gists.of(id)
+    const present = new Set(gist && pieces.map(digestOf))
+    return gist && [...gist.covered].every((digest) => present.has(digest)) ? gist : undefined
+  }
+
+  function textFor(character: Reader): string {
+    const whole = wholeText(character)
+    if (whole.length <= MEMORY_ROOM) return whole
+    const pieces = piecesOf(whole)
+    const gist = gistOf(character, pieces)
+    if (!gist) return whole
+    const isCovered = (piece: string) => gist.covered.has(digestOf(piece))
+    const place = pieces.findIndex(isCovered)
+    const rest = pieces.slice(place).filter((piece) => !isCovered(piece))
+    return [...pieces.slice(0, place), gist.content, ...rest].join('\n')
+  }
+
+  return {
+    wholeText,
+    textFor,
+    isTooLong: (character: Reader) => textFor(character).length > MEMORY_ROOM,
+    /** What a gist should take in next, in so many characters, and how to keep it. */
+    toMerge(character: Reader, room: number) {
+      const pieces = piecesOf(wholeText(character))
+      const gist = gistOf(character, pieces)
+      const [from, to] = middleOf(pieces, NEWEST)
+      let length = gist?.content.length ?? 0
+      const added = pieces.slice(from, to).filter((piece) => {
+        if (!piece.trim() || gist?.covered.has(digestOf(piece))) return false
+        length += piece.length + 1
+        return length <= room
+      })
+      return {
+        text: [gist?.content ?? [], added].flat().join('\n'),
+        keep: (content: string) =>
+          gists.write(character.id, {
+            content,
+            covered: new Set([...(gist?.covered ?? []), ...added.map(digestOf)]),
+          }),
+      }
+    },
+  }
+}

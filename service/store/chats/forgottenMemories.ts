@@ -1,0 +1,57 @@
+import { sha256Hex } from '../../digest.ts'
+import type { Store } from '../store.ts'
+
+/** So much of the shorter of two texts must stand in the other for both to say the same. */
+const LIKE = 0.5
+const MOST_TRACES = 400
+/** Words that stand in most memories. */
+const common =
+  /[^\p{L}\p{N}]|[你我他她它您们的了吗呢吧啊呀嘛哦是在有和就都也很会对个只把被一]|不?喜欢|讨厌|最近|今天|用户|对方/gu
+
+/** The pairs of characters that tell what a text is about. */
+export function pairsIn(text: string): Set<string> {
+  const letters = Array.from(text.toLowerCase().replace(common, ''))
+  if (letters.length === 1) return new Set(letters)
+  return new Set(letters.slice(1).map((letter, index) => (letters[index] ?? '') + letter))
+}
+
+/** How many pairs two texts share. */
+export const sharedBy = (one: Set<string>, other: Set<string>) =>
+  [...one].filter((pair) => other.has(pair)).length
+
+const areAlike = (one: Set<string>, other: Set<string>) =>
+  one.size > 0 && other.size > 0 && sharedBy(one, other) >= LIKE * Math.min(one.size, other.size)
+
+/** Whether two texts are about the same matter, as far as their words tell. */
+export const saySame = (one: string, other: string) => areAlike(pairsIn(one), pairsIn(other))
+
+/** What a user has deleted or taken back, so that no model writes it down again. */
+export function forgottenMemories(store: Store) {
+  const { db } = store
+  const all = db.prepare('select traces, forgotten_at from forgotten_memory where account_id = ?')
+  const add = db.prepare('insert or replace into forgotten_memory values (?, ?, ?)')
+
+  const tracesOf = (account: number, text: string) =>
+    new Set(
+      [...pairsIn(text)].slice(0, MOST_TRACES).map((pair) => sha256Hex(`${account}/${pair}`).slice(0, 8)),
+    )
+
+  return {
+    add(account: number, text: string, now: number) {
+      const traces = tracesOf(account, text)
+      if (traces.size) add.run(account, [...traces].join(' '), now)
+    },
+    /** Gives for a text when its matter was last forgotten; undefined when it never was. */
+    reader(account: number) {
+      const known = all.all(account).map(({ traces, forgotten_at }) => ({
+        traces: new Set(String(traces).split(' ')),
+        at: Number(forgotten_at),
+      }))
+      return (text: string) => {
+        const traces = tracesOf(account, text)
+        const moments = known.filter((one) => areAlike(traces, one.traces)).map(({ at }) => at)
+        return moments.length ? Math.max(...moments) : undefined
+      }
+    },
+  }
+}
