@@ -16,6 +16,8 @@ interface Job {
 interface SchedulerState {
   jobs: Map<string, Job>
   running: Set<string>
+  /** Undefined while the service doesn't run its jobs by itself. */
+  stopping?: AbortSignal
 }
 
 const stateOf = (_store: Store): SchedulerState => ({ jobs: new Map(), running: new Set() })
@@ -25,7 +27,8 @@ const stateOf = (_store: Store): SchedulerState => ({ jobs: new Map(), running: 
  * store what is due, and notes there what it has done.
  */
 export function scheduler(service: Service) {
-  const { jobs, running } = service.store.use(stateOf)
+  const state = service.store.use(stateOf)
+  const { jobs, running } = state
 
   function report(name: string, failure: unknown) {
     console.error(`The job "${name}" failed:`, failure)
@@ -94,6 +97,13 @@ export function scheduler(service: Service) {
       jobs.set(name, { everyMs, run, overlaps: true })
     },
     tick,
+    /** Has a job look for its due items at once, not only at its next time. */
+    hurry(name: string) {
+      const job = jobs.get(name)
+      if (!job || !state.stopping) return
+      job.lastRun = undefined
+      void tick(state.stopping)
+    },
     /** For the failure of one item, after which its job goes on with the others. */
     report,
     /** Works through a job's items. One that throws is reported, and the other accounts still get their turn. */
@@ -109,6 +119,7 @@ export function scheduler(service: Service) {
     /** Ticks until the returned function is called, which also aborts the signal of the running jobs. */
     start() {
       const stopping = new AbortController()
+      state.stopping = stopping.signal
       const timer = setInterval(() => void tick(stopping.signal), TICK_MS).unref()
       void tick(stopping.signal)
       return () => {

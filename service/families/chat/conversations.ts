@@ -16,7 +16,7 @@ import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/chats/messages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { type Turn, turns } from '../../store/chats/turns.ts'
-import { unreadTurns } from '../../store/chats/unreadTurns.ts'
+import { MEMORY_JOB, TURNS_PER_CALL, unreadTurns } from '../../store/chats/unreadTurns.ts'
 import type { Store } from '../../store/store.ts'
 import { DAY_MS, MINUTE_MS } from '../../time.ts'
 import { bubblesOf, spoken } from '../../writer/bubbles.ts'
@@ -162,8 +162,10 @@ export function conversations(service: Service) {
   /** Remembers what the patterns find in a stored message, and leaves it to be read by a model. */
   function listen({ id, account }: StoredCharacter, at: number, text: string) {
     remember(id, at, text)
-    if (engines(service).isConfigured(account) && isAutomatic(account))
-      store.use(unreadTurns).note(id, at, now())
+    if (!engines(service).isConfigured(account) || !isAutomatic(account)) return
+    // The first of them is about to leave the prompt
+    if (store.use(unreadTurns).note(id, at, now()) >= TURNS_PER_CALL)
+      store.afterwards(() => scheduler(service).hurry(MEMORY_JOB))
   }
 
   /** Keeps the reply, if the turn still stands: the user may have cleared the conversation meanwhile. */

@@ -6,7 +6,7 @@ import { characters, type StoredCharacter } from '../../store/characters/charact
 import { facts } from '../../store/chats/facts.ts'
 import { entryOfLine, memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { messages } from '../../store/chats/messages.ts'
-import { TURNS_PER_CALL, type UnreadTurns, unreadTurns } from '../../store/chats/unreadTurns.ts'
+import { MEMORY_JOB, TURNS_PER_CALL, type UnreadTurns, unreadTurns } from '../../store/chats/unreadTurns.ts'
 import { MINUTE_MS } from '../../time.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { books } from './books.ts'
@@ -18,6 +18,8 @@ const CHECK_MS = 5000
 /** After so long without a word the last turns are read, even if they are few. */
 const QUIET_MS = 20_000
 const LONGEST_WAIT_MS = 60 * MINUTE_MS
+/** After so many failures in a row a part of the chat is given up, if the model goes on answering the chat itself. */
+const MOST_TRIES = 5
 const MOST_MESSAGES = 300
 const LONGEST_NOTE = 160
 /** A gist has at most this share of the memories that it stands for. */
@@ -93,6 +95,13 @@ export function keepMemories(service: Service) {
     unread.ask(character.id)
   }
 
+  /** Some providers refuse a whole request for one message in it, which mustn't keep later turns from being read. */
+  function giveUpFirst(turns: UnreadTurns) {
+    const rows = history.after(turns.character_id, turns.since - 1, MOST_MESSAGES)
+    const next = rows.filter(({ role }) => role === 'user')[TURNS_PER_CALL]
+    if (next) unread.read(turns, next.at)
+  }
+
   async function work(turns: UnreadTurns, signal: AbortSignal) {
     const character = records.byId(turns.character_id)
     if (!character || !kept.isAutomatic(character.account)) return unread.drop(turns.character_id)
@@ -102,12 +111,13 @@ export function keepMemories(service: Service) {
     } catch (failure) {
       if (signal.aborted) return
       unread.fail(character.id, now() + Math.min(MINUTE_MS * 2 ** turns.failures, LONGEST_WAIT_MS))
+      if (turns.failures >= MOST_TRIES && turns.count >= 2 * TURNS_PER_CALL) giveUpFirst(turns)
       // The diagnostics list the model's own failures already
       if (!(failure instanceof ModelFailure)) throw failure
     }
   }
 
-  scheduler(service).everyInQueues('memories', CHECK_MS, {
+  scheduler(service).everyInQueues(MEMORY_JOB, CHECK_MS, {
     due: () => unread.all().filter(isDue),
     queueOf: ({ account_id }) => account_id,
     work,

@@ -1,4 +1,4 @@
-import { engines } from '../../engines/engines.ts'
+import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { StoredMessage } from '../../store/chats/messages.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -21,6 +21,8 @@ const picking = `从下面的内容里挑出值得长期记住的事实（喜好
 const merging = `下面是角色记下的旧事。把重复和相近的合并，写得更短，留下名字、日期、健康、约定这些要紧的事，不要添加新的。${form}`
 const listening =
   '这是两人最近的聊天。只记用户亲口说的事和两人的约定，直接写事实，不写“你说过”；角色的话只用来看懂上下文。“明天”这样的说法换成日期。没有值得记的，就只回答“无”。'
+
+const refusal = /抱歉|对不起|不好意思|无法|不能|sorry|can(?:no|')t|unable/i
 
 /** Nobody's distress is written down, and banned words reach no model. */
 const isReadable = ({ role, content }: StoredMessage) =>
@@ -46,7 +48,9 @@ export function digests(service: Service) {
       timeoutMs: DIGEST_MS,
       signal,
     })
-    return digestLines(answer)
+    const lines = digestLines(answer)
+    if (lines.length === 0 && refusal.test(answer)) throw new ModelFailure('模型不肯整理这段内容')
+    return lines
   }
 
   return {

@@ -3,6 +3,9 @@ import type { Store } from '../store.ts'
 /** At most one call to the model for so many turns of a chat. */
 export const TURNS_PER_CALL = 6
 
+/** The scheduler's job that reads them. */
+export const MEMORY_JOB = 'memories'
+
 export interface UnreadTurns {
   character_id: number
   account_id: number
@@ -26,7 +29,8 @@ export function unreadTurns(store: Store) {
       since = iif(count = 0, ?2, min(since, ?2)),
       count = count + 1,
       allowance = min(allowance + 1, ${2 * TURNS_PER_CALL - 1}),
-      last_at = ?3`)
+      last_at = ?3
+    returning count`)
   const ask = db.prepare('update unread_turn set allowance = max(0, allowance - ?) where character_id = ?')
   const read = db.prepare(`
     update unread_turn set since = ?3, failures = 0,
@@ -42,7 +46,8 @@ export function unreadTurns(store: Store) {
 
   return {
     all: () => all.all() as unknown as UnreadTurns[],
-    note: (character: number, at: number, now: number) => void note.run(character, at, now),
+    /** Gives how many there are now. */
+    note: (character: number, at: number, now: number) => Number(note.get(character, at, now)?.count),
     /** Uses up the turns that pay for a call. */
     ask: (character: number) => void ask.run(TURNS_PER_CALL, character),
     /** The turns before `until` are read. False when they were dropped meanwhile, and perhaps others noted. */
