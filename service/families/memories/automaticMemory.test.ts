@@ -115,7 +115,9 @@ test('nothing is kept of the time when the switch was off, nor later', async () 
   expect(model.asked.join()).not.toContain('芒果')
 
   // Switched off while the model is at work
-  model.meanwhile = async () => void (await put('settings', { auto_memory: false }))
+  model.meanwhile = async () => {
+    await put('settings', { auto_memory: false })
+  }
   await say('芒果过敏', ...chatter(6))
   await wait(MINUTE)
   expect(model.asked.at(-1)).toContain('芒果')
