@@ -3,6 +3,7 @@ import { QQ_AGENT_PREFIX } from '../../../contract/channels.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { messengerStandIn } from '../../outside/messenger/standIn.ts'
 import type { Service } from '../../service.ts'
+import { type Login, logins } from '../../store/accounts/logins.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels } from '../../store/chats/channels.ts'
 import { replyWriter } from '../../writer/writer.ts'
@@ -60,19 +61,31 @@ export function bindings(service: Service) {
     },
 
     /** An earlier binding keeps working until the new code is confirmed. */
-    beginLogin: (account: number, kind: ChannelKind, origin: string, expiresAt: number) =>
+    beginLogin: ({ id, account_id: account }: Login, kind: ChannelKind, origin: string, expiresAt: number) =>
       messenger.beginLogin({
         account,
         kind,
         origin,
         expiresAt,
         onConfirmed(address, peer) {
+          // Whoever was logged out meanwhile can't bind with a code from before
+          if (!store.use(logins).byId(id, now())) return messenger.disconnect(address)
           const channel = records.of(account, kind)
           if (channel.address) messenger.disconnect(channel.address)
-          records.change(channel.id, { address, peer, is_lapsed: 0, last_error: '' })
+          records.change(channel.id, { address, peer, login_id: id, is_lapsed: 0, last_error: '' })
           records.note(channel.id, { kind: 'state', ok: true, detail: '绑定成功' }, now())
         },
       }),
+
+    /** A messenger ends with the login that bound it, or an intruder would go on chatting on the owner's credits. */
+    endWithLogins(account: number, hasEnded: (login: string | null) => boolean) {
+      for (const { id, address, login_id, is_lapsed } of records.boundBy(account)) {
+        if (!address || is_lapsed || !hasEnded(login_id)) continue
+        messenger.disconnect(address)
+        records.change(id, { is_lapsed: 1 })
+        records.note(id, { kind: 'state', ok: false, reason: 'relogin' }, now())
+      }
+    },
 
     unbind: (channel: Channel, keepsHistory: boolean) =>
       store.transaction(() => {

@@ -2,7 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChannelKind, QqChannelState, WechatChannelState } from '../../../contract/channels.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { testPeer } from '../../engines/testPeer.ts'
+import { loginCookie } from '../../guards/authentication.ts'
+import { hashPassword } from '../../guards/passwords.ts'
 import { paidWork } from '../../money/paidWork.ts'
+import { accounts } from '../../store/accounts/accounts.ts'
+import { logins } from '../../store/accounts/logins.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { testService } from '../../testService.ts'
@@ -38,7 +42,7 @@ function setUp({ credits = 100, environment = {} } = {}) {
   }
 
   const balance = () => paidWork(service).balance(login.account)
-  return { service, api, ask, browser, logIn, role, state, code, post, read, bind, write, balance }
+  return { service, login, api, ask, browser, logIn, role, state, code, post, read, bind, write, balance }
 }
 
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
@@ -161,6 +165,23 @@ test('a lapsed login is reported; unbinding ends the address and keeps the histo
   await api('/api/wechat/unbind', { keep_history: false })
   expect(await state()).toMatchObject({ stats: { recv: 0 }, events: [] })
   expect((await ask(second)).status).toBe(404)
+})
+
+test.each([
+  ['another login sets a new password', 'other', '/api/server/password', 404],
+  ['the same login sets a new password', 'binder', '/api/server/password', 200],
+  ['the same login ends', 'binder', '/api/server/logout', 404],
+])('a messenger lives as long as the login that bound it: %s', async (_what, who, path, status) => {
+  const { service, login, api, ask, browser, bind } = setUp()
+  const { account } = login
+  service.store.use(accounts).setPassword(account, await hashPassword('paper1'))
+  const page = await bind('wechat')
+  const { cookie } = service.store.use(logins).add(account, true, Date.now(), Number.MAX_SAFE_INTEGER)
+  const other = browser({ headers: { cookie: `${loginCookie}=${cookie}` } })
+  const passwords = { old_password: 'paper1', new_password: 'paper2' }
+  const method = path.endsWith('logout') ? 'POST' : 'PUT'
+  expect(await (who === 'other' ? other : api)(path, passwords, { method })).toMatchObject({ success: true })
+  expect((await ask(page)).status).toBe(status)
 })
 
 test('a QQ binding lasts until the next is confirmed, and a session is its own account’s', async () => {

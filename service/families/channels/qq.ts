@@ -14,6 +14,7 @@ import { ownOrigin } from '../../guards/ownPages.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
+import type { Login } from '../../store/accounts/logins.ts'
 import { channels } from '../../store/chats/channels.ts'
 import { bindings, slugOf, speaks } from './bindings.ts'
 
@@ -33,7 +34,7 @@ export function qq(service: Service) {
   const bound = bindings(service)
   /** By account: a new code ends the one before it. */
   const sessions = new Map<number, Session>()
-  const routes = new Hono<{ Variables: { account: number } }>()
+  const routes = new Hono<{ Variables: { account: number; login: Login } }>()
 
   const channelOf = (c: Context) => records.of(c.get('account'), 'qq')
 
@@ -71,7 +72,7 @@ export function qq(service: Service) {
     const account = c.get('account')
     endSession(account)
     const expiresAt = now() + QQ_CODE_SECONDS * 1000
-    const login = bound.beginLogin(account, 'qq', ownOrigin(c, service), expiresAt)
+    const login = bound.beginLogin(c.get('login'), 'qq', ownOrigin(c, service), expiresAt)
     const id = randomUUID()
     sessions.set(account, { id, login, expiresAt })
     // The code is a secret: this keeps it out of the stored answers

@@ -8,6 +8,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import { readBytes } from '../../guards/requestBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
+import type { Login } from '../../store/accounts/logins.ts'
 import { channels } from '../../store/chats/channels.ts'
 import { bindings, canSpeak, isSplitLocked, slugOf } from './bindings.ts'
 import { outgoing } from './outgoing.ts'
@@ -26,7 +27,7 @@ export function wechat(service: Service) {
   const records = service.store.use(channels)
   const bound = bindings(service)
   const logins = wechatLogins(service)
-  const routes = new Hono<{ Variables: { account: number } }>()
+  const routes = new Hono<{ Variables: { account: number; login: Login } }>()
 
   const channelOf = (c: Context) => records.of(c.get('account'), 'wechat')
 
@@ -93,7 +94,7 @@ export function wechat(service: Service) {
   })
 
   routes.post('/bind/start', loggedIn, (c) => {
-    logins.start(c.get('account'), ownOrigin(c, service))
+    logins.start(c.get('login'), ownOrigin(c, service))
     return c.json({ ok: true })
   })
   routes.get('/bind/status', loggedIn, (c) => {

@@ -1,12 +1,14 @@
 import type { WechatLoginState } from '../../../contract/channels.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
+import type { Login } from '../../store/accounts/logins.ts'
 import { bindings } from './bindings.ts'
 
 const CODE_MS = 120_000
 const MOST_CODES = 5
 
 interface Attempt {
+  binder: Login
   login: MessengerLogin
   origin: string
   expiresAt: number
@@ -31,17 +33,18 @@ export function wechatLogins(service: Service) {
     attempts.delete(account)
   }
 
-  function start(account: number, origin: string, codes = 1) {
+  function start(binder: Login, origin: string, codes = 1) {
+    const account = binder.account_id
     cancel(account)
     const expiresAt = now() + CODE_MS
-    const login = bound.beginLogin(account, 'wechat', origin, expiresAt)
-    attempts.set(account, { login, origin, expiresAt, codes })
+    const login = bound.beginLogin(binder, 'wechat', origin, expiresAt)
+    attempts.set(account, { binder, login, origin, expiresAt, codes })
   }
 
   function stateOf(account: number): WechatLoginState {
     const attempt = attempts.get(account)
     if (!attempt) return withoutCode('idle')
-    const { login, origin, expiresAt, codes } = attempt
+    const { binder, login, origin, expiresAt, codes } = attempt
     const { phase } = login
     if (phase === 'confirmed') return withoutCode(phase)
     if (phase === 'error') return withoutCode(phase, '验证没有通过，请重新绑定')
@@ -51,7 +54,7 @@ export function wechatLogins(service: Service) {
       return { phase, qrcode_img_content: login.code, need_verifycode, error: '', remaining }
     }
     if (phase !== 'wait' || codes >= MOST_CODES) return withoutCode('error', '二维码已过期，请重新绑定')
-    start(account, origin, codes + 1)
+    start(binder, origin, codes + 1)
     return stateOf(account)
   }
 

@@ -10,6 +10,7 @@ import { openAccount } from '../../seeds/newAccount.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
 import { codes } from '../../store/accounts/codes.ts'
+import { bindings } from '../channels/bindings.ts'
 import { inviterOf, rewardInvitation } from '../credits/invites.ts'
 import { Code, Email, Password, Phone, readEntries, Text, TypedPassword } from './entries.ts'
 import { openLogin } from './openLogin.ts'
@@ -110,7 +111,9 @@ export function login(service: Service, guesses: GuessLimit) {
     })
 
     .post('/logout', (c) => {
-      endLogin(c, service, c.get('login'))
+      const ended = c.get('login')
+      if (ended) bindings(service).endWithLogins(ended.account_id, (login) => login === ended.id)
+      endLogin(c, service, ended)
       return c.json({ success: true })
     })
 }

@@ -8,6 +8,7 @@ import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
 import { codes } from '../../store/accounts/codes.ts'
 import { logins } from '../../store/accounts/logins.ts'
+import { bindings } from '../channels/bindings.ts'
 import { Code, FirstPassword, Password, Phone, readEntries, TypedPassword } from './entries.ts'
 import { wrongCode } from './login.ts'
 import { openLogin } from './openLogin.ts'
@@ -20,6 +21,12 @@ export function passwords(service: Service, guesses: GuessLimit) {
   const { store, now } = service
   const people = store.use(accounts)
   const held = store.use(logins)
+
+  /** Nobody stays in by the old password, nor through a messenger that they bound. */
+  function endLogins(account: number, except?: string) {
+    bindings(service).endWithLogins(account, (login) => login === null || login !== except)
+    held.endAll(account, except)
+  }
 
   return new Hono<{ Variables: { account: number; login: { id: string } } }>()
     .post('/set-password', async (c) => {
@@ -44,7 +51,7 @@ export function passwords(service: Service, guesses: GuessLimit) {
       if (!account) return c.json({ success: false, error: '该手机号尚未注册' }, 404)
       people.setPassword(account.id, await hashPassword(new_password))
       // Ends the logins made with the old password
-      held.endAll(account.id)
+      endLogins(account.id)
       guesses.clear(phone)
       return c.json(await openLogin(c, service, account))
     })
@@ -63,7 +70,7 @@ export function passwords(service: Service, guesses: GuessLimit) {
       ) {
         return c.json({ success: false, error: '原密码错误' }, 400)
       }
-      held.endAll(account.id, c.get('login').id)
+      endLogins(account.id, c.get('login').id)
       return c.json({ success: true })
     })
 }

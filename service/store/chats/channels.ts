@@ -9,6 +9,8 @@ export interface Channel {
   kind: ChannelKind
   character_id: number | null
   address: string | null
+  /** The login that bound it; null when that has run out, or wasn't kept. */
+  login_id: string | null
   peer: string
   is_lapsed: number
   is_paused: number
@@ -27,6 +29,7 @@ export type NewChannelEvent = Pick<WechatChannelEvent, 'kind' | 'ok'> &
 const changeable = [
   'character_id',
   'address',
+  'login_id',
   'peer',
   'is_lapsed',
   'is_paused',
@@ -42,6 +45,7 @@ export function channels(store: Store) {
   const find = db.prepare('select * from channel where account_id = ? and kind = ?')
   const create = db.prepare('insert into channel (account_id, kind) values (?, ?) returning *')
   const at = db.prepare('select * from channel where address = ?')
+  const ofAccount = db.prepare('select * from channel where account_id = ? and address is not null')
   const ofCharacter = db.prepare('select * from channel where character_id = ? and address is not null')
   const setters = changeable.map(
     (column) => [column, db.prepare(`update channel set ${column} = ? where id = ?`)] as const,
@@ -62,6 +66,7 @@ export function channels(store: Store) {
     of: (account: number, kind: ChannelKind) =>
       (find.get(account, kind) ?? create.get(account, kind)) as unknown as Channel,
     boundAt: (address: string) => at.get(address) as Channel | undefined,
+    boundBy: (account: number) => ofAccount.all(account) as unknown as Channel[],
     boundTo: (character: number) => ofCharacter.all(character) as unknown as Channel[],
     change: (id: number, fields: Partial<Pick<Channel, (typeof changeable)[number]>>) =>
       store.transaction(() => {
