@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { checkResidentIdNumber, realNameProblem, realnameStatusOf } from '../../../contract/identity.ts'
+import { takeVerifiedAge } from '../../shell/compliance/ageAnswer.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 
 function numberProblem(number: string) {
@@ -15,7 +16,9 @@ export function useRealname() {
   const isSubmitting = ref(false)
 
   async function load() {
-    status.value = realnameStatusOf(await apiClient.realnameStatus().catch(() => undefined))
+    const reply = await apiClient.realnameStatus().catch(() => undefined)
+    takeVerifiedAge(reply)
+    status.value = realnameStatusOf(reply)
   }
 
   /** Gives the error line. */

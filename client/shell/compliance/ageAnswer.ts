@@ -1,6 +1,7 @@
-import { fieldsOf } from '../../../contract/fields.ts'
+import { fieldsOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
+import { isAgeAsked } from './state.ts'
 
 const KEY = 'rerev_age_confirm_v1'
 
@@ -12,7 +13,15 @@ export function readAgeAnswer(): boolean | undefined {
 
 export const storeAgeAnswer = (adult: boolean) => deviceStorage.setJson(KEY, { adult, time: Date.now() })
 
-/** False, after a toast, for a user who said they are a minor. */
+/** An identity check knows better than the user's own answer, which then needn't be asked for. */
+export function takeVerifiedAge(status: unknown) {
+  const { verified, minor } = recordOf(status)
+  if (verified !== true) return
+  storeAgeAnswer(minor !== true)
+  isAgeAsked.value = false
+}
+
+/** False, after a toast, for a minor. */
 export function requireAdult(message?: string): boolean {
   if (readAgeAnswer() !== false) return true
   showToast(message || '未成年人使用该功能需监护人同意', 'error')

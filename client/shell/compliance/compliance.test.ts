@@ -24,6 +24,20 @@ test.each([
   expect([readAgeAnswer(), requireAdult()]).toEqual([answer, passes])
 })
 
+test.each([
+  [{ verified: true, minor: true }, true, false],
+  [{ verified: true, minor: false }, false, true],
+  [{ verified: false }, false, false],
+])(
+  'an identity check that says %j counts for more than the answer "adult: %s"',
+  async (status, adult, passes) => {
+    fakeService({ '*/realname-status': status })
+    deviceStorage.setJson('rerev_age_confirm_v1', { adult })
+    startUsageWatch()
+    await vi.waitFor(() => expect(requireAdult()).toBe(passes))
+  },
+)
+
 test('consent needs the tick, and a second request refuses the first', async () => {
   fakeService({ '*': {} })
   userStore.loggedIn = true

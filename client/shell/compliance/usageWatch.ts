@@ -1,8 +1,9 @@
-import { ref, watch } from 'vue'
+import { watch } from 'vue'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { apiClient } from '../requests/apiClient.ts'
 import { userStore } from '../stores/userStore.ts'
+import { takeVerifiedAge } from './ageAnswer.ts'
 import { isReminderShown } from './state.ts'
 
 declare global {
@@ -17,24 +18,15 @@ const IDLE_MS = 60_000
 const REMIND_AT_SECONDS = 7200
 const activities = ['click', 'touchstart', 'touchmove', 'keydown', 'input', 'scroll']
 
-/** The identity check found the user to be a minor. */
-export const isVerifiedMinor = ref(false)
-
 export function dismissReminder() {
   isReminderShown.value = false
   deviceStorage.setJson(KEY, { seconds: 0 })
 }
 
-async function askIdentity() {
-  isVerifiedMinor.value = false
-  const { verified, minor } = recordOf(await apiClient.realnameStatus().catch(() => undefined))
-  isVerifiedMinor.value = verified === true && minor === true
-}
-
 /** Counts active use in the foreground until the login ends, and asks for a break after two hours of it. */
 export function startUsageWatch() {
   window.__stopUsageWatch?.()
-  void askIdentity()
+  apiClient.realnameStatus().then(takeVerifiedAge, () => {}) // Else the stored answer counts
 
   let activeAt = Date.now()
   const noteActivity = () => {
