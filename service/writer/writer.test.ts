@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { wholeText } from '../engines/chat.ts'
 import { testPeer } from '../engines/testPeer.ts'
+import { sizeOfAll } from '../engines/window.ts'
 import { testService } from '../testService.ts'
 import { promptFor, systemPromptFor } from './prompt.ts'
 import type { Character, Line, Scene } from './scene.ts'
@@ -46,6 +47,33 @@ test('the model sees ten earlier rounds however many bubbles they have, or what 
   expect(turns).toHaveLength(21)
   expect(turns.slice(0, 2).map(({ content }) => content)).toEqual(['问5\n嗯', '一\n二\n三'])
   expect(promptFor(scene, { contextLength: 100 }).slice(1)).toEqual([{ role: 'user', content: '现在呢' }])
+})
+
+test.each([4096, 8192])(
+  'a window of %i holds the last turns before persona detail and pictures',
+  (contextLength) => {
+    const persona = `你在旧车站工作。${'你有很多往事。'.repeat(700)}`
+    const rounds = Array.from({ length: 12 }, (_, round) => [
+      said(`嗯，第${round}件我记住了，你接着说吧。`),
+      user(`第${round}件事：今天遇到了高中同学。`),
+    ])
+    const scene = sceneWith({
+      character: { ...character, persona, memory: persona, imageSharing: 'occasional' },
+      lines: rounds.flat(),
+    })
+    const [system, ...turns] = promptFor(scene, { contextLength })
+    expect(turns.length).toBeGreaterThan(15)
+    expect(turns.at(-1)?.content).toBe('第11件事：今天遇到了高中同学。')
+    expect(system?.content).toMatch(/【你是谁】\n你在旧车站工作。.+像真人发消息.+【现在】/s)
+    expect(system?.content).not.toContain('![')
+    expect(sizeOfAll([{ content: system?.content }, ...turns])).toBeLessThanOrEqual(contextLength * 0.8)
+  },
+)
+
+test('after a greeting the prompt still begins with a turn of the user', () => {
+  const scene = sceneWith({ lines: [said('早上好'), user('早')] })
+  const [, ...turns] = promptFor(scene, { contextLength: 32_000 })
+  expect(turns.map(({ role }) => role)).toEqual(['user', 'assistant', 'user'])
 })
 
 test('"你" in the prompt is never the user, and features add their sections', () => {

@@ -9,8 +9,18 @@ import { CRISIS_TURN, nextFact } from './turnRules.ts'
 
 type Told = [...Passage[], Partial<Outcome>]
 
-const phrase = ({ random }: Turn, kind: keyof typeof phrases, values: Record<string, string> = {}) =>
-  pick(phrases[kind], random).replace(/\{(\w+)\}/g, (_mark, name: string) => values[name] ?? '')
+/** A rewrite is paid for: it doesn't take the words that it replaces, as long as there are others. */
+function phrase(
+  { random, replaced }: Turn,
+  kind: keyof typeof phrases,
+  values: Record<string, string> = {},
+): string {
+  const all = phrases[kind].map((text) =>
+    text.replace(/\{(\w+)\}/g, (_mark, name: string) => values[name] ?? ''),
+  )
+  const fresh = all.filter((text) => !replaced.some((entry) => `${entry.text}${entry.inner}`.includes(text)))
+  return pick(fresh.length ? fresh : all, random)
+}
 
 function tellStory(turn: Turn): Told {
   const { book, state, request, check } = turn

@@ -93,9 +93,8 @@ const asText = (entries: StoryTurn[]) =>
     .map(({ role, name, text }) => `${role === 'user' ? '玩家' : name || '旁白'}：${text}`)
     .join('\n')
 
-/** `replaced` is the answer that a rewrite takes the place of. */
-export function turnPrompt(turn: Turn, history: StoryTurn[], replaced: StoryTurn[]): ModelMessage[] {
-  const { book, request, rulings } = turn
+export function turnPrompt(turn: Turn, history: StoryTurn[]): ModelMessage[] {
+  const { book, request, rulings, replaced } = turn
   const action = request.director
     ? '戏外安排（人物察觉不到，让它自然发生）'
     : request.pitch_pick

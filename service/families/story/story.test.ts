@@ -60,7 +60,10 @@ test('a rewrite replaces the last answer, an undo removes the turn, and bought p
   await turn({ message: '问问阿婆' })
   const once = await read()
   await turn({ message: '问问阿婆', reuse_last_user: true })
-  expect((await read()).turns).toEqual(once.turns)
+  const again = await read()
+  expect(again.turns.map(({ role }) => role)).toEqual(once.turns.map(({ role }) => role))
+  // It is paid for, so it isn't the same text
+  expect(again.turns).not.toEqual(once.turns)
   await at('/buy', { key: 'dice' })
   expect((await at('/undo', {})).story).toEqual({
     ...opening,

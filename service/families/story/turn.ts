@@ -54,6 +54,8 @@ export class Turn {
   readonly spent: StoryProp[] = []
   /** What the rules have settled, in words for the model. */
   readonly rulings: string[] = []
+  /** The answer that a rewrite takes the place of. */
+  replaced: StoryTurn[] = []
   check?: CheckResult
   /** In a room: the layer of the truth that comes out in this turn. */
   uncovered?: { who: string; hint: string }

@@ -320,6 +320,18 @@ test.each(['她小时候总给我做糖醋排骨', '她以前可漂亮了', '她
   },
 )
 
+test('like messages sent in a row each get an answer, though all are answered after the last', () => {
+  const answers: Line[] = []
+  for (let sent = 1; sent <= 8; sent++) {
+    const { scene } = talkWith(cast[0])
+    scene.lines.push({ role: 'user', content: '为什么天空是蓝色的', at: evening }, ...answers)
+    scene.lines.push({ role: 'user', content: '天空为什么是蓝的', at: evening })
+    const content = reply(scene)
+    expect(content).not.toBe('')
+    answers.push({ role: 'assistant', content, at: evening })
+  }
+})
+
 test('what isn’t understood gets a question or an admission', () => {
   for (const answer of answersTo('隔壁单元的消防栓是绿色的')) expect(answer).toMatch(/明白|理解|听懂|了解/)
 })

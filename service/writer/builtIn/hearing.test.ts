@@ -10,6 +10,10 @@ function heardAs(text: string) {
 
 test.each([
   ['在吗', 'hello'],
+  ['大家好', 'hello'],
+  ['你们好呀', 'hello'],
+  ['大家晚上好', 'hello'],
+  ['大家早上好', 'morning'],
   ['刚从图书馆回来', 'back'],
   ['买回来了', undefined],
   ['今天体育课跑了800，差点去世', 'tired'],

@@ -21,6 +21,6 @@ export function withoutRepeat(scene: Scene, write: () => string): string {
   }
   // The longest bubble carries the answer; other repeated ones can go
   const [main] = bubbles.toSorted((one, other) => other.length - one.length)
-  const again = saidBefore.map((lead) => lead + main).find((line) => !last.has(line)) ?? []
+  const again = saidBefore.map((lead) => lead + main).find((line) => !last.has(line)) ?? main ?? []
   return bubbles.flatMap((bubble) => (last.has(bubble) ? (bubble === main ? again : []) : bubble)).join('\n')
 }
