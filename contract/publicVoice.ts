@@ -25,6 +25,8 @@ export interface PresetVoice {
 export interface VoiceCatalogue {
   preset: PresetVoice[]
   items: PublicVoice[]
+  /** How many places for own voices the account has bought. */
+  unlocked_slots: number
 }
 
 export const LONGEST_VOICE_NAME = 20
@@ -55,6 +57,10 @@ function presetOf(value: unknown): PresetVoice | undefined {
 }
 
 export function voiceCatalogueOf(reply: unknown): VoiceCatalogue {
-  const { preset, items } = recordOf(reply)
-  return { preset: listOf(preset, presetOf), items: listOf(items, publicVoiceOf) }
+  const { preset, items, unlocked_slots } = recordOf(reply)
+  return {
+    preset: listOf(preset, presetOf),
+    items: listOf(items, publicVoiceOf),
+    unlocked_slots: numberOf(unlocked_slots),
+  }
 }

@@ -80,8 +80,10 @@ test.each<[Partial<BrowseFilters>, string]>([
 })
 
 test('bought slots widen the shelf, and removing the current voice returns to the default', async () => {
-  deviceStorage.setJson('rerev_my_voices', { slots: [], unlocked: 2 })
-  const { shelf } = await openStudio()
+  const { shelf, wait } = await openStudio({
+    'GET /api/mimo-tts/voices': { status: 'ok', unlocked_slots: 2 }, // Bought on another device
+  })
+  await wait()
   for (const id of 'aabcdefgh') shelf.addVoiceSlot(slotFor(voice(id)))
   shelf.setActiveVoice('b')
   shelf.removeVoiceSlot(slotFor(voice('b')))

@@ -62,7 +62,15 @@ export function saveVoiceSlots({ slots, unlocked }: VoiceShelf): boolean {
   return deviceStorage.setJson(SHELF, { slots, unlocked })
 }
 
-export const voiceSlotCapacity = ({ unlocked }: VoiceShelf) => FREE_SLOTS + unlocked
+/** The shelf with all slots that the account has bought, perhaps on another device. */
+export function withBoughtSlots(shelf: VoiceShelf, bought: number): VoiceShelf {
+  if (bought <= shelf.unlocked) return shelf
+  const whole = { ...shelf, unlocked: bought }
+  saveVoiceSlots(whole) // When it fails, the service is asked again the next time
+  return whole
+}
+
+export const voiceSlotCapacity = ({ unlocked }: Pick<VoiceShelf, 'unlocked'>) => FREE_SLOTS + unlocked
 
 /** The id of the current broadcast voice; empty for the default. */
 export const activeVoiceId = () => deviceStorage.text(ACTIVE_VOICE) ?? ''

@@ -2,12 +2,14 @@ import { ref, shallowRef } from 'vue'
 import type { VoiceSetting } from '../../../contract/agent.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { voicePrices } from '../../../contract/prices.ts'
+import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
 import {
   loadVoiceSlots,
   saveVoiceSlots,
   type VoiceShelf,
   type VoiceSlot,
   voiceSlotCapacity,
+  withBoughtSlots,
 } from '../../media/studio/voiceSlots.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -42,8 +44,12 @@ export function useVoiceKeeping() {
   /** Resolves when nothing is left to ask. */
   async function keepRoleVoice(voice: VoiceSetting | null | undefined, roleName: string): Promise<void> {
     const entry = voice && roleVoiceSlot(voice, roleName)
-    const shelf = loadVoiceSlots()
+    let shelf = loadVoiceSlots()
     if (!entry || shelf.slots.some(({ id }) => id === entry.id)) return
+    if (shelf.slots.length >= voiceSlotCapacity(shelf)) {
+      const catalogue = await apiClient.mimoVoices().then(voiceCatalogueOf, () => undefined)
+      shelf = withBoughtSlots(loadVoiceSlots(), catalogue?.unlocked_slots ?? 0)
+    }
     if (shelf.slots.length < voiceSlotCapacity(shelf))
       return storeWith(entry, shelf, '✅ 角色音色已存入「我的声音」')
     await new Promise<void>((answered) => {

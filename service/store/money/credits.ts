@@ -49,6 +49,10 @@ export function credits(store: Store) {
   const spent = db.prepare(
     'select total(-amount) as sum from credit_entry where account_id = ? and created_at >= ? and amount < 0 and not is_refund',
   )
+  const bought = db.prepare(
+    `select total(iif(is_refund, -1, 1)) as count from credit_entry
+     where account_id = ? and category = ? and (amount < 0 or is_refund)`,
+  )
   const entries = db.prepare(
     `select amount, balance, category, note, role, created_at from credit_entry
      where account_id = ?1 and line <= ${lastLine} - ?3 order by line desc limit ?2`,
@@ -82,6 +86,9 @@ export function credits(store: Store) {
       daily: sumOf(since.get(account, day)),
     }),
     spentSince: (account: number, moment: number) => sumOf(spent.get(account, moment)),
+    /** How many things of a kind were paid for and not given back. */
+    purchases: (account: number, category: CreditLedgerCategory) =>
+      (bought.get(account, category) as { count: number }).count,
     /** Newest first. */
     ledger: (account: number, limit: number, offset = 0): CreditLedgerEntry[] =>
       (entries.all(account, limit, offset) as unknown as EntryRow[]).map((row) => ({

@@ -28,7 +28,9 @@ export function useCatalogue(shelf: Shelf) {
     isLoading.value = true
     errorText.value = ''
     try {
-      items.value = (await studioClient.catalogue()).items
+      const catalogue = await studioClient.catalogue()
+      items.value = catalogue.items
+      shelf.takeBoughtSlots(catalogue.unlocked_slots)
     } catch (failure) {
       errorText.value = reasonOf(failure)
       if (!(failure instanceof Refusal) && !isClosed)

@@ -10,6 +10,7 @@ import {
   storeActiveVoiceId,
   type VoiceSlot,
   voiceSlotCapacity,
+  withBoughtSlots,
 } from '../voiceSlots.ts'
 
 const ALREADY_THERE = '这个音色已经在你的声音里了'
@@ -27,19 +28,20 @@ export function slotFor({
 /** The user's own voices while the studio is open. */
 export function useShelf() {
   const stored = loadVoiceSlots()
-  const capacity = voiceSlotCapacity(stored)
   const slots = shallowRef(stored.slots)
+  const unlocked = ref(stored.unlocked)
+  const capacity = computed(() => voiceSlotCapacity({ unlocked: unlocked.value }))
   const activeId = ref(activeVoiceId())
   /** The public voice whose saving waits for a confirmation. */
   const offered = shallowRef<PublicVoice>()
 
   const slotWith = (id: string) => slots.value.find((slot) => slot.id === id)
-  const isFull = () => slots.value.length >= capacity
+  const isFull = () => slots.value.length >= capacity.value
   const activeVoiceName = computed(() => slotWith(activeId.value)?.name ?? '默认（冰糖）')
 
   function change(changed: VoiceSlot[]) {
     slots.value = changed
-    const isSaved = saveVoiceSlots({ ...stored, slots: changed })
+    const isSaved = saveVoiceSlots({ unlocked: unlocked.value, slots: changed })
     if (!isSaved) showToast('本机存储空间不足，这次改动在离开后不会保留', 'error')
     return isSaved
   }
@@ -74,7 +76,10 @@ export function useShelf() {
     activeId,
     activeVoiceName,
     offered,
-    fillText: computed(() => `${slots.value.length} / ${capacity} 个位置`),
+    fillText: computed(() => `${slots.value.length} / ${capacity.value} 个位置`),
+    takeBoughtSlots(bought: number) {
+      unlocked.value = withBoughtSlots(loadVoiceSlots(), bought).unlocked
+    },
     slotWith,
     addVoiceSlot,
     setActiveVoice,

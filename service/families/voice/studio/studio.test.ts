@@ -102,6 +102,7 @@ test('markup, a foreign recording and too few credits are refused', async () => 
   expect(await poor.call('/unlock-slot', {})).toMatchObject({ status: 'ok' })
   expect(await poor.call('/unlock-slot', {})).toMatchObject({ error: '积分不足' })
   expect([poor.balance(), await poor.items()]).toEqual([2, []])
+  expect(await poor.call('/voices')).toMatchObject({ unlocked_slots: 1 })
 })
 
 test('the login, not the creator field, says whose voice it is; an unlisted one keeps speaking', async () => {

@@ -16,6 +16,7 @@ import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
 import { voices } from '../../../store/characters/voices.ts'
 import { files } from '../../../store/files.ts'
+import { credits } from '../../../store/money/credits.ts'
 import { reviewByWords } from '../../plaza/review.ts'
 import { presets } from '../presets.ts'
 import { speaker } from '../speaker.ts'
@@ -64,7 +65,9 @@ export function voiceStudio(service: Service) {
 
   routes.get('/voices', loggedIn, (c) => {
     const preset = [...presets].map(([name, { desc }]) => ({ id: name, name, desc }))
-    return c.json({ status: 'ok', preset, items: stored.listedFor(c.get('account')) })
+    const account = c.get('account')
+    const unlocked_slots = store.use(credits).purchases(account, slotBill.category)
+    return c.json({ status: 'ok', preset, items: stored.listedFor(account), unlocked_slots })
   })
 
   routes.get('/preview/:id', loggedIn, async (c) => {
@@ -151,7 +154,7 @@ export function voiceStudio(service: Service) {
     return c.json({ status: 'ok' })
   })
 
-  // The shelf and its size are kept on the device; the service only takes the price
+  // The shelf is kept on the device, which learns from the ledger how many slots were bought
   routes.post('/unlock-slot', loggedIn, (c) => pay.purchase(c, slotBill, () => ({ status: 'ok' })))
 
   return routes
