@@ -6,6 +6,7 @@ import icons from 'unplugin-icons/vite'
 import type { Plugin, RunnableDevEnvironment } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { loadEnvFile } from './service/envFile.ts'
+import { startOrExplain } from './service/wrongSetting.ts'
 import { emojiPictures } from './tools/art/emojiPlugin.ts'
 import { chunkGroups, recordSizes } from './tools/chunks.ts'
 import { detectorFiles } from './tools/detectorFiles.ts'
@@ -14,7 +15,7 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
 
 // Vite itself would look for the file beside the pages. Unit tests expect the defaults.
-if (!process.env.VITEST) loadEnvFile(process.env, 'VITE_')
+if (!process.env.VITEST) startOrExplain(() => loadEnvFile(process.env, 'VITE_'))
 
 /** `npm run dev`: the service answers inside vite's own server and follows its sources. */
 function serviceInDev(): Plugin {
@@ -35,7 +36,8 @@ function serviceInDev(): Plugin {
       const { writerNotice } = await load<typeof import('./service/engines/endpoints.ts')>(
         'service/engines/endpoints.ts',
       )
-      const service = openService(loadEnvFile(process.env))
+      const explained = await load<typeof import('./service/wrongSetting.ts')>('service/wrongSetting.ts')
+      const service = explained.startOrExplain(() => openService(loadEnvFile(process.env)))
       console.log(writerNotice(service.settings.models.text))
       const { withAddresses } = await load<typeof import('./service/pages.ts')>('service/pages.ts')
       fill = (page) => withAddresses(page, service.settings)

@@ -63,7 +63,7 @@ import { voiceStudio } from './families/voice/studio/studio.ts'
 import { voice } from './families/voice/voice.ts'
 import { type AuthEnv, authenticate } from './guards/authentication.ts'
 import { ownPages } from './guards/ownPages.ts'
-import { refusalBody } from './guards/refusal.ts'
+import { refusalBody, reportFailure } from './guards/refusal.ts'
 import { answerRepeats } from './guards/repeats.ts'
 import { limitBody } from './guards/requestBody.ts'
 import { waitForBulkWork } from './guards/waitForBulkWork.ts'
@@ -77,6 +77,7 @@ import { stockPictures } from './outside/stockPictures.ts'
 import { storage, storageAddress } from './outside/storage.ts'
 import type { Service } from './service.ts'
 import { diagnostics as records } from './store/diagnostics.ts'
+import { isDiskFull } from './wrongSetting.ts'
 
 export function createApp(service: Service) {
   const app = new Hono<AuthEnv>()
@@ -165,12 +166,12 @@ export function createApp(service: Service) {
   app.onError((failure, c) => {
     if (failure instanceof HTTPException) return c.json(refusalBody(failure.message), failure.status)
     if (failure instanceof ModelFailure) return c.json(refusalBody(failure.message), 502)
-    console.error(failure)
+    const error = reportFailure(failure)
     // The route's pattern, since a path can hold a secret and every account sees the failures that belong to none
-    service.store
-      .use(records)
-      .noteFailure(c.get('account'), `${c.req.method} ${routePath(c)}`, failure, service.now())
-    return c.json(refusalBody('服务出错了，请稍后再试'), 500)
+    const source = `${c.req.method} ${routePath(c)}`
+    if (!isDiskFull(failure))
+      service.store.use(records).noteFailure(c.get('account'), source, failure, service.now())
+    return c.json(refusalBody(error), 500)
   })
   return app
 }

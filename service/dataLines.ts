@@ -1,5 +1,5 @@
 import { ModelFailure } from './engines/failure.ts'
-import { Refusal } from './guards/refusal.ts'
+import { Refusal, reportFailure } from './guards/refusal.ts'
 
 /** The client ends a stream that sends nothing for 90 s. */
 const KEEP_ALIVE_MS = 15_000
@@ -41,8 +41,7 @@ export function sendDataLines<Event extends StreamEvent = StreamEvent & Record<s
 
   function eventOf(failure: unknown): StreamEvent & { error?: string } {
     const isExpected = failure instanceof ModelFailure || failure instanceof Refusal
-    if (!isExpected) console.error(failure)
-    const text = isExpected ? failure.message : '服务出错了，请稍后再试'
+    const text = isExpected ? failure.message : reportFailure(failure)
     return failureEvent?.(text, failure) ?? { type: 'error', error: text }
   }
 

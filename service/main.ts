@@ -7,10 +7,11 @@ import { openService } from './openService.ts'
 import { installedPages, pages } from './pages.ts'
 import { scheduler } from './scheduler.ts'
 import { typedHost } from './typedHost.ts'
+import { startOrExplain } from './wrongSetting.ts'
 
-const service = openService(loadEnvFile(process.env))
+const service = startOrExplain(() => openService(loadEnvFile(process.env)))
 const { settings } = service
-const app = createApp(service)
+const app = startOrExplain(() => createApp(service))
 app.route('/', installedPages(service))
 app.route('/', pages(fileURLToPath(new URL('../client/', import.meta.url)), settings))
 
@@ -24,11 +25,15 @@ const server = serve(
     console.log(writerNotice(settings.models.text))
   },
 )
-server.on('error', (failure) => {
-  console.error(
-    `The service can't listen on ${settings.host}:${settings.port}; $PORT names another:`,
-    failure.message,
-  )
+server.on('error', ({ code, message }: NodeJS.ErrnoException) => {
+  const { host, port } = settings
+  const mends: Record<string, string> = {
+    EADDRINUSE: `Port ${port} is in use: end the program that uses it, or set PORT to another.`,
+    EACCES: `Port ${port} is reserved: set PORT to one from 1024 on.`,
+    EADDRNOTAVAIL: `HOST must be an address of this machine, and ${host} isn't.`,
+    ENOTFOUND: `HOST must be an address of this machine, and ${host} isn't.`,
+  }
+  console.error(mends[code ?? ''] ?? `The service can't listen at HOST=${host}, PORT=${port}: ${message}`)
   process.exit(1)
 })
 

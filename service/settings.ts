@@ -1,3 +1,6 @@
+import { settingValues } from './settingValues.ts'
+import { WrongSetting } from './wrongSetting.ts'
+
 export type EngineKind = 'text' | 'vision' | 'picture' | 'speech' | 'recognition'
 
 /** A model at an OpenAI-style address. */
@@ -62,32 +65,33 @@ const isLoopback = (host: string) => /^(localhost|::1|127(\.\d{1,3}){3})$/i.test
 function publicOriginFrom(address: string | undefined) {
   if (!address) return ''
   if (!/^https?:\/\/[^/?#]+\/?$/i.test(address) || !URL.canParse(address))
-    throw new Error(`PUBLIC_URL=${address} is no address like https://vu.example.com`)
+    throw new WrongSetting('PUBLIC_URL must be an address like https://vu.example.com.')
   return new URL(address).origin
+}
+
+function firstPhoneFrom(phone = '') {
+  // The login page takes no other
+  if (phone && !/^1[3-9]\d{9}$/.test(phone))
+    throw new WrongSetting('FIRST_USER_PHONE must be a mobile number of 11 digits, like 13800000000.')
+  return phone || '13800000000'
 }
 
 const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
 /** Below this no persona has room beside a conversation. */
-export const SMALLEST_CONTEXT = 2048
-
-/** The window of the chat model in tokens; NaN for a value that is no such number. */
-function contextFrom({ MODEL_CONTEXT }: NodeJS.ProcessEnv): number | undefined {
-  if (!MODEL_CONTEXT) return
-  const tokens = Number(MODEL_CONTEXT)
-  return Number.isSafeInteger(tokens) && tokens >= SMALLEST_CONTEXT ? tokens : Number.NaN
-}
+const SMALLEST_CONTEXT = 2048
 
 function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
-  const { MODEL_BASE_URL, MODEL_KEY, SPEECH_BASE_URL, SPEECH_KEY } = environment
-  const main = { base_url: MODEL_BASE_URL, api_key: MODEL_KEY }
-  const text = { ...main, context_length: contextFrom(environment) }
+  const { address, wholeNumber } = settingValues(environment)
+  const main = { base_url: address('MODEL_BASE_URL'), api_key: environment.MODEL_KEY }
+  const context_length = wholeNumber('MODEL_CONTEXT', undefined, [SMALLEST_CONTEXT, 100_000_000])
+  const speechBase = address('SPEECH_BASE_URL')
   // The main key never goes to another address
-  const speech = SPEECH_BASE_URL ? { base_url: SPEECH_BASE_URL, api_key: SPEECH_KEY } : main
+  const speech = speechBase ? { base_url: speechBase, api_key: environment.SPEECH_KEY } : main
   const at = ({ base_url, ...rest }: Partial<Endpoint>, model_id?: string) =>
     base_url && model_id ? { base_url, ...rest, model_id } : undefined
   return {
-    text: at(text, environment.MODEL_ID),
+    text: at({ ...main, context_length }, environment.MODEL_ID),
     vision: at(main, environment.VISION_MODEL),
     picture: at(main, environment.PICTURE_MODEL),
     speech: at(speech, environment.SPEECH_MODEL),
@@ -96,18 +100,22 @@ function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
 }
 
 function musicBasesFrom(environment: NodeJS.ProcessEnv): ServiceSettings['musicBases'] {
-  const base = (given: string | undefined, usual: string) => {
-    const address = given || (environment.MUSIC_CATALOGUES === 'off' ? 'off' : usual)
-    return address === 'off' ? '' : withoutEnd(address)
-  }
+  const { address } = settingValues(environment)
+  const { MUSIC_CATALOGUES } = environment
+  if (MUSIC_CATALOGUES && MUSIC_CATALOGUES !== 'off')
+    throw new WrongSetting('MUSIC_CATALOGUES must be off or empty.')
+  const base = (name: string, usual: string) =>
+    environment[name] === 'off' ? '' : withoutEnd(address(name, MUSIC_CATALOGUES ? '' : usual))
   return {
-    itunes: base(environment.ITUNES_BASE, 'https://itunes.apple.com'),
-    audius: base(environment.AUDIUS_BASE, 'https://api.audius.co'),
-    radio: base(environment.RADIO_BASE, 'https://all.api.radio-browser.info'),
+    itunes: base('ITUNES_BASE', 'https://itunes.apple.com'),
+    audius: base('AUDIUS_BASE', 'https://api.audius.co'),
+    radio: base('RADIO_BASE', 'https://all.api.radio-browser.info'),
   }
 }
 
 export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
+  const { wholeNumber, amount, isOn, address } = settingValues(environment)
+  const seeded = (name: string) => wholeNumber(name, 0, [0, 10_000_000])
   const host = environment.HOST || '127.0.0.1'
   const publicOrigin = publicOriginFrom(environment.PUBLIC_URL)
   const isOnNetwork =
@@ -115,35 +123,35 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): ServiceSettings {
   return {
     host,
     publicOrigin,
-    port: Number(environment.PORT || 8080),
+    port: wholeNumber('PORT', 8080, [0, 65_535]),
     dataFolder: environment.DATA_DIR || 'data',
     keyFile: environment.ENCRYPTION_KEY_FILE || undefined,
     backupFolder: environment.BACKUP_DIR || `${environment.DATA_DIR || 'data'}/backups`,
     firstUser: {
-      phone: environment.FIRST_USER_PHONE || '13800000000',
+      phone: firstPhoneFrom(environment.FIRST_USER_PHONE),
       password: environment.FIRST_USER_PASSWORD || '',
     },
     developer: {
       account: environment.DEVELOPER_ACCOUNT || 'developer',
       password: environment.DEVELOPER_PASSWORD || '',
     },
-    appManifestUrl: environment.APP_MANIFEST_URL || '',
-    frontendManifestUrl: environment.FRONTEND_MANIFEST_URL || '',
+    appManifestUrl: address('APP_MANIFEST_URL'),
+    frontendManifestUrl: address('FRONTEND_MANIFEST_URL'),
     models: modelsFrom(environment),
     speechVoice: environment.SPEECH_VOICE || 'alloy',
-    oneTapLogin: environment.ONE_TAP_LOGIN === '1',
-    paymentStandIn: environment.PAYMENT_STAND_IN ? environment.PAYMENT_STAND_IN === '1' : !isOnNetwork,
-    codesPerHour: Number(environment.CODES_PER_HOUR) || 30,
-    replyPace: Number(environment.REPLY_PACE || 1),
-    longConversation: Number(environment.SEED_LONG_CHAT || 0),
-    longPlaza: Number(environment.SEED_LONG_PLAZA || 0),
-    longFeed: Number(environment.SEED_LONG_FEED || 0),
-    longLedger: Number(environment.SEED_LONG_LEDGER || 0),
-    cloudServiceBase: withoutEnd(environment.CLOUD_SERVICE_BASE || '/outside/cloud'),
-    mediaStorageBase: withoutEnd(environment.MEDIA_STORAGE_BASE || '/outside/storage'),
-    stockMusicBase: withoutEnd(environment.STOCK_MUSIC_BASE || '/outside/stock-music'),
-    weatherBase: withoutEnd(environment.WEATHER_BASE || 'https://api.open-meteo.com'),
-    geocodingBase: withoutEnd(environment.GEOCODING_BASE || 'https://api.bigdatacloud.net'),
+    oneTapLogin: isOn('ONE_TAP_LOGIN', false),
+    paymentStandIn: isOn('PAYMENT_STAND_IN', !isOnNetwork),
+    codesPerHour: wholeNumber('CODES_PER_HOUR', 30, [1, 1_000_000]),
+    replyPace: amount('REPLY_PACE', 1),
+    longConversation: seeded('SEED_LONG_CHAT'),
+    longPlaza: seeded('SEED_LONG_PLAZA'),
+    longFeed: seeded('SEED_LONG_FEED'),
+    longLedger: seeded('SEED_LONG_LEDGER'),
+    cloudServiceBase: withoutEnd(address('CLOUD_SERVICE_BASE', '/outside/cloud')),
+    mediaStorageBase: withoutEnd(address('MEDIA_STORAGE_BASE', '/outside/storage')),
+    stockMusicBase: withoutEnd(address('STOCK_MUSIC_BASE', '/outside/stock-music')),
+    weatherBase: withoutEnd(address('WEATHER_BASE', 'https://api.open-meteo.com')),
+    geocodingBase: withoutEnd(address('GEOCODING_BASE', 'https://api.bigdatacloud.net')),
     musicBases: musicBasesFrom(environment),
   }
 }

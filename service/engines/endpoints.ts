@@ -1,7 +1,6 @@
 import type { Service } from '../service.ts'
-import { type Endpoint, type EngineKind, SMALLEST_CONTEXT } from '../settings.ts'
+import type { Endpoint, EngineKind } from '../settings.ts'
 import { appSettings } from '../store/accounts/appSettings.ts'
-import { DEFAULT_CONTEXT_LENGTH } from './window.ts'
 
 /** The account's own model of a kind, else the process's. Address and key always come from the same source. */
 export function endpointFor(
@@ -25,11 +24,5 @@ export function writerNotice(model: Endpoint | undefined): string {
   if (!model) {
     return 'Replies are written by the built-in writer. For a real model set MODEL_BASE_URL, MODEL_KEY and MODEL_ID (see the README).'
   }
-  if (!/^https?:\/\//i.test(model.base_url) || !URL.canParse(model.base_url)) {
-    return 'Replies will fail: MODEL_BASE_URL is no address that begins with http:// or https://.'
-  }
-  const writer = `Replies are written by ${model.model_id} at ${new URL(model.base_url).host}.`
-  return Number.isNaN(model.context_length)
-    ? `${writer}\nMODEL_CONTEXT is no whole number of tokens from ${SMALLEST_CONTEXT} on, such as 8192; ${DEFAULT_CONTEXT_LENGTH} is taken.`
-    : writer
+  return `Replies are written by ${model.model_id} at ${new URL(model.base_url).host}.`
 }

@@ -7,17 +7,15 @@ import { characterPictures } from './characters/characterPictures.ts'
 test('a full disk refuses a change whole and in plain words, and the next one succeeds again', async () => {
   const { store, browser, logIn } = testService()
   const begin = () => browser(logIn())('/api/agent/life/lin/enable', { meta: null })
-  for (const table of ['credit_entry', 'failure']) {
-    // As SQLite does it: the whole transaction is taken back at once
-    store.db.exec(`create temp trigger full_${table} before insert on ${table}
-      begin select raise(rollback, 'disk is full'); end`)
-  }
+  store.db.exec('vacuum; pragma max_page_count = 1') // The file can't grow any more
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(await begin()).toMatchObject({ status: 500, success: false, error: '服务出错了，请稍后再试' })
-  expect(String(told.mock.calls[0])).toContain('disk is full')
+  await expect
+    .poll(begin)
+    .toMatchObject({ status: 500, success: false, error: '服务所在的磁盘已满，请清理空间后再试' })
+  expect(String(told.mock.calls[0])).toMatch(/^The disk of the data folder is full/)
   told.mockRestore()
 
-  for (const table of ['credit_entry', 'failure']) store.db.exec(`drop trigger full_${table}`)
+  store.db.exec('pragma max_page_count = 100000')
   expect(await begin()).toMatchObject({ status: 200, credits: 468 })
 })
 

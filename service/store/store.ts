@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { WrongSetting } from '../wrongSetting.ts'
 import { type Database, DatabaseSync } from './sqlite.ts'
 
 /** Each file runs once, in the order of the names: see migrations/README.md. */
@@ -118,15 +119,23 @@ export class Store {
 
   #migrate() {
     this.db.exec('create table if not exists migration (name text primary key) strict')
+    const files = Object.entries(migrations)
+      .map(([path, sql]) => [path.slice(path.lastIndexOf('/') + 1), sql] as const)
+      .sort(([one], [other]) => one.localeCompare(other))
     const known = new Set(
       this.db
         .prepare('select name from migration')
         .all()
         .map((row) => row.name),
     )
+    const names = new Set(files.map(([name]) => name))
+    // This version would write rows that the newer one can't use
+    if ([...known].some((name) => !names.has(String(name))))
+      throw new WrongSetting(
+        'The data folder belongs to a newer version: start that one, or name another folder in DATA_DIR.',
+      )
     let hasChanged = false
-    for (const [path, sql] of Object.entries(migrations).sort(([one], [other]) => one.localeCompare(other))) {
-      const name = path.slice(path.lastIndexOf('/') + 1)
+    for (const [name, sql] of files) {
       if (known.has(name)) continue
       this.db.exec(sql)
       this.db.prepare('insert into migration (name) values (?)').run(name)
