@@ -10,6 +10,7 @@ import { startOrExplain } from './service/wrongSetting.ts'
 import { emojiPictures } from './tools/art/emojiPlugin.ts'
 import { chunkGroups, recordSizes } from './tools/chunks.ts'
 import { detectorFiles } from './tools/detectorFiles.ts'
+import { writeNotices } from './tools/notices/notices.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const built = process.env.DIST ?? 'dist'
@@ -96,6 +97,7 @@ export default defineConfig({
     detectorFiles(),
     serviceInDev(),
     recordSizes(here(`${built}/sizes.json`)),
+    writeNotices(),
   ],
   optimizeDeps: {
     include: ['vue', 'vue-router', 'idb', 'dompurify', '@ricky0123/vad-web/dist/real-time-vad'],

@@ -23,7 +23,12 @@ export function detectorFiles(): Plugin {
 
     generateBundle() {
       for (const source of sources) {
-        this.emitFile({ type: 'asset', fileName: `${FOLDER}/${basename(source)}`, source: read(source) })
+        this.emitFile({
+          type: 'asset',
+          fileName: `${FOLDER}/${basename(source)}`,
+          originalFileName: `node_modules/${source}`, // For its licence text
+          source: read(source),
+        })
       }
     },
 

@@ -29,7 +29,12 @@ export function emojiPictures(folders: string[]): Plugin {
 
     async generateBundle() {
       const files = Array.from(await listedPictures(folders), async ([address, picture]) => {
-        this.emitFile({ type: 'asset', fileName: address.slice(1), source: await draw(address, picture) })
+        this.emitFile({
+          type: 'asset',
+          fileName: address.slice(1),
+          originalFileName: 'node_modules/@iconify-json/fluent-emoji-flat/icons.json', // For its licence text
+          source: await draw(address, picture),
+        })
       })
       await Promise.all(files)
     },
