@@ -45,4 +45,5 @@ export const topUpLimits = { least: 1, most: 500 }
 export const packAmounts = [1, 6, 12, 18]
 
 export const inviteRewards = { inviter: 30, invitee: 15 }
-export const newcomerGift = { credits: 50, claims: 7 }
+/** The first claim has to come within `days` of opening the account; the others may come at any time. */
+export const newcomerGift = { credits: 50, claims: 7, days: 30 }

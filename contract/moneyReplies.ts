@@ -42,6 +42,13 @@ export interface Shortfall {
   credits: number
 }
 
+/** The refusal of a plaza download, with status 409, when the role costs more by now than the request names. */
+export interface PriceChange {
+  success: false
+  error: string
+  price: number
+}
+
 /** The refusal of a gift or an order that costs more coins than there are. */
 export interface CoinShortfall {
   success: false

@@ -100,6 +100,25 @@ test('a refused save opens no chat, and the chat waits for the answer about a fu
   expect(router.currentRoute.value.query).toMatchObject({ agentId: 'one', noGreet: '1' })
 })
 
+test('a paid role that is taken from its trial, or got a price since it was listed, is confirmed first', async () => {
+  const DOWNLOAD = 'POST /api/server/plaza/download/one'
+  const { download, lists, service, wait } = await openPlaza({
+    'GET /api/user/credits': { success: true, credits: 9 },
+    [DOWNLOAD]: refused(409, { success: false, error: '改价了', price: 3 }),
+  })
+  download.takeRoleToChat({ ...one, price: 3 }, [])
+  await wait(100)
+  expect([download.paidRole.value?.price, service.sent(DOWNLOAD)]).toEqual([3, []])
+  download.cancelPaidDownload()
+
+  download.takeRoleToChat(one, [])
+  await wait(100)
+  expect([download.paidRole.value?.price, lists.visible.value[0]?.price]).toEqual([3, 3])
+  download.confirmPaidDownload()
+  await wait(100)
+  expect(service.bodies(DOWNLOAD)).toEqual([{ price: 0 }, { price: 3 }])
+})
+
 /** An open publish dialog of an adult who agrees to everything. */
 async function openPublish(opening: Parameters<typeof usePublish>[0], answers = {}) {
   const service = fakeService({

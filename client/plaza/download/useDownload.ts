@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
-import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import type { HistoryLine } from '../../../contract/privateChat.ts'
@@ -108,13 +108,21 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     return { voiceKept }
   }
 
+  /** The user has seen a lower price, so the new one has to be confirmed. */
+  function takeNewPrice(role: PlazaRole) {
+    changeRole(role.id, { price: role.price })
+    void askPaidDownload(role)
+  }
+
   async function downloadRole(role: PlazaRole) {
     if (isDownloading.value) return
     isDownloading.value = true
     try {
       if (await isAmongAgents(role.id)) return goChatWithRole(role)
-      const reply = recordOf(await apiClient.plazaDownload(role.id))
+      const reply = recordOf(await apiClient.plazaDownload(role.id, role.price))
       if (!reply.success) {
+        const price = optionalNumber(reply.price)
+        if (price !== undefined) takeNewPrice({ ...role, price })
         const shortage = `积分不足！需要 ${numberOf(reply.need_credits)} 积分，当前 ${numberOf(reply.credits)} 积分`
         return showToast(reply.need_credits ? shortage : textOf(reply.error) || '下载失败', 'error')
       }

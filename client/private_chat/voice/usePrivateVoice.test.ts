@@ -76,7 +76,9 @@ test('a replay is free, shows the bar, and pauses at a second tap', async () => 
 })
 
 test('a call speaks the whole reply, never an old one, and leaves the draft alone', async () => {
-  const { chat, service, answerVoiceCall, wait } = await openChat({ [REPLY]: bubbles('在呢。', '怎么了？') })
+  const { chat, service, answerVoiceCall, wait, toasts } = await openChat({
+    [REPLY]: bubbles('在呢。', '怎么了？'),
+  })
   const panel = { speakText: vi.fn<() => void>(), retryListen: vi.fn<() => void>() }
   const say = (text: string) =>
     Promise.all([answerVoiceCall(text, () => panel as unknown as CallOperations), wait(300)])
@@ -89,5 +91,6 @@ test('a call speaks the whole reply, never an old one, and leaves the draft alon
   }
   expect(panel.speakText.mock.calls).toEqual([['在呢。\n怎么了？']])
   expect(panel.retryListen).toHaveBeenCalledTimes(2)
+  expect(toasts()).toContain('积分不足')
   expect([chat.draft.value, service.bodies(TTS)]).toEqual(['写到一半', []])
 })

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { switchToKeyboard } from '../../conversation/chatkit/input/switchToKeyboard.ts'
 import type { CallOperations } from '../../media/voice/call/useVoiceCall.ts'
 import { useHoldToTalk } from '../../media/voice/useHoldToTalk.ts'
+import { showToast } from '../../shell/notices/notices.ts'
 import { cleanReplyText } from '../replyText.ts'
 import type { Joined } from '../useChatState.ts'
 import type { PrivateChat } from '../usePrivateChat.ts'
@@ -28,6 +29,8 @@ export function usePrivateVoice(chat: PrivateChat) {
     const wasBusy = chat.isReplying.value
     const stopListening = history.onAppend(({ id }) => appended.add(id))
     await chat.sendPrivateMessage({ isQuiet: true, spoken }).finally(stopListening)
+    // The call covers the line in the chat that tells why
+    if (!wasBusy && chat.failureText.value && isCalling.value) showToast(chat.failureText.value, 'error')
     if (wasBusy || chat.failureText.value) return ''
     return history.messages.value
       .filter(({ id, role, content }) => appended.has(id) && role === 'assistant' && content)

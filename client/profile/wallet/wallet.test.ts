@@ -4,10 +4,10 @@ import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWallet } from './useWallet.ts'
 import { readableNote, timeLabel } from './walletEntries.ts'
 
-async function open() {
+async function open(credits = 12.5) {
   const service = fakeService({
     'GET /api/user/star-wallet': { success: true, balance_coin: 300 },
-    'GET /api/user/credits': { credits: 12.5 },
+    'GET /api/user/credits': { credits },
     'POST /api/user/star-exchange': { success: true },
   })
   const { state, wait } = await mountComposable(useWallet)
@@ -21,8 +21,9 @@ test.each([
   [1250, '请输入 100 的倍数（至少 100）'],
   [0, '请输入 100 的倍数（至少 100）'],
   [100.5, '请输入整数星币'],
-])('with 12.5 credits, %s coins read "%s"', async (amount, text) => {
-  const { wallet } = await open()
+  [500, '兑换成功，星币 +500', 5],
+])('%s coins read "%s"', async (amount, text, credits = 12.5) => {
+  const { wallet } = await open(credits)
   await wallet.exchange(amount)
   expect(wallet.message.value?.text).toBe(text)
 })

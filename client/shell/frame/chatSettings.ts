@@ -1,4 +1,5 @@
 import { type Agent, displayedAgent } from '../../../contract/agent.ts'
+import { voicePrices } from '../../../contract/prices.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
@@ -50,7 +51,13 @@ export function settingsRows(state: ChatSettingsState): MorePanelItem[] {
     link('设置语音', tools.voiceSetting),
     link('聊天背景', tools.setBackground),
     tools.autoRead && chat.slug
-      ? { label: '自动朗读', type: 'switch', checked: state.readsAloud, onClick: state.toggleAutoRead }
+      ? {
+          label: '自动朗读',
+          sub: `每次 ${voicePrices.reading} 积分`,
+          type: 'switch',
+          checked: state.readsAloud,
+          onClick: state.toggleAutoRead,
+        }
       : undefined,
     link('历史消息', tools.toggleHistory),
     link('情绪时间线', tools.showEmotionTimeline),

@@ -150,7 +150,11 @@ export const apiClient = {
   plazaUpload: once((character: object) => ['POST', '/api/server/plaza/upload', character], slow),
   plazaReview: once((review: object) => ['POST', '/api/server/plaza/review', review]),
   plazaGreetingUpdate: once((greeting: object) => ['POST', '/api/server/plaza/greeting-update', greeting]),
-  plazaDownload: once((id: string) => ['POST', at`/api/server/plaza/download/${id}`]),
+  plazaDownload: once((id: string, price: number) => [
+    'POST',
+    at`/api/server/plaza/download/${id}`,
+    { price },
+  ]),
   plazaDelete: once((id: string, creatorToken: string) => [
     'POST',
     at`/api/server/plaza/delete/${id}`,

@@ -47,6 +47,8 @@ test('an exchange moves both balances with their entries, once for its key', asy
     { amount: 500, type: 'exchange' },
     { amount: 300 },
   ])
+  await ask('/api/user/star-exchange', { amount_coin: 100 })
+  expect(money()).toEqual([900, 0])
 })
 
 test('a send takes nothing when the coins are short or the receiver is unknown', async () => {

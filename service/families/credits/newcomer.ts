@@ -10,9 +10,6 @@ import { checkins } from '../../store/money/checkins.ts'
 import { NEWCOMER_NOTE } from '../../store/money/gifts.ts'
 import { DAY_MS } from '../../time.ts'
 
-/** The first claim has to come within this time of opening the account; the others may come at any time. */
-const NEW_FOR_MS = 30 * DAY_MS
-
 export function newcomer(service: Service) {
   const { store, now } = service
   const days = store.use(checkins)
@@ -20,7 +17,8 @@ export function newcomer(service: Service) {
 
   function statusOf(account: number) {
     const claimed = days.giftDays(account)
-    const eligible = claimed.length > 0 || now() - store.use(profiles).read(account).created_at < NEW_FOR_MS
+    const eligible =
+      claimed.length > 0 || now() - store.use(profiles).read(account).created_at < newcomerGift.days * DAY_MS
     return {
       eligible,
       total_claimed: claimed.length,

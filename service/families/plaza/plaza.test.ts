@@ -81,7 +81,9 @@ test('a price is charged once and half goes to the author', async () => {
   const [author, buyer, poor] = [user(), user(), user(2)]
   await author.publish({ id, price: 3 })
   expect(await poor.ask(`download/${id}`, {})).toMatchObject({ success: false, need_credits: 3, credits: 2 })
-  expect(await buyer.ask(`download/${id}`, {})).toMatchObject({ charged: 3, download_count: 1 })
+  // The buyer saw a free role
+  expect(await buyer.ask(`download/${id}`, { price: 0 })).toMatchObject({ success: false, price: 3 })
+  expect(await buyer.ask(`download/${id}`, { price: 3 })).toMatchObject({ charged: 3, download_count: 1 })
   for (const again of [buyer, author])
     expect(await again.ask(`download/${id}`, {})).toMatchObject({
       already_owned: true,

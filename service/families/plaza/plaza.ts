@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import type { PriceChange } from '../../../contract/moneyReplies.ts'
 import { type RoleFileName, roleFileTypes, roleFolder } from '../../../contract/plaza.ts'
 import { authorShare } from '../../../contract/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
@@ -34,6 +35,8 @@ const UploadRequest = v.object({
   creator_token: CreatorToken,
 })
 const Deletion = v.object({ creator_token: CreatorToken })
+/** The price that the user has seen. */
+const Download = v.optional(v.object({ price: v.optional(v.number()) }), {})
 const Report = v.object({ reason: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(300)) })
 const Greeting = v.object({
   id: RoleId,
@@ -71,13 +74,18 @@ export function plaza(service: Service) {
     return c.json({ status: 'ok', items })
   })
 
-  routes.post('/download/:id', (c) => {
+  routes.post('/download/:id', async (c) => {
+    const seen = await checkedBody(c, Download)
     const account = c.get('account')
     const role = access.visibleRole(c.req.param('id'), account)
     const { name, price } = role.listing
     if (role.account === account || roles.hasDownloaded(account, role.id))
       return c.json({ success: true, already_owned: true, charged: 0, download_count: role.downloads })
 
+    if (seen.price !== undefined && price > seen.price) {
+      const error = `作者把价格改成了 ${price} 积分，请重新确认`
+      return c.json({ success: false, error, price } satisfies PriceChange, 409)
+    }
     const label = { category: 'other', role: name } as const
     const whenShort = ({ error, credits }: { error: string; credits: number }) =>
       c.json({ success: false, error, need_credits: price, credits }, 402)

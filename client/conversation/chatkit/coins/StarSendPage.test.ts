@@ -25,9 +25,10 @@ test.each([
   [120, [{ amount_coin: 400 }]],
   [50, [{ amount_coin: 500 }]],
   [500, []],
-])('500 coins from a wallet of %i first exchange %j', async (balance, exchanges) => {
+  [500, [], '500.00'],
+])('500 coins from a wallet of %i first exchange %j', async (balance, exchanges, typed = '５a００') => {
   const { service, screen, type, send } = await open(balance)
-  await type('转账金额', '５a００')
+  await type('转账金额', typed)
   await send()
   expect(service.bodies('POST */star-exchange')).toEqual(exchanges)
   expect(service.bodies('POST */star-send')).toEqual([
@@ -43,6 +44,7 @@ test('a wrong amount, a missing count and a refused exchange send nothing', asyn
   service.answer({ 'POST /api/user/star-exchange': { success: false, error: '积分不足' } })
   for (const [amount = '', count = '', message] of [
     ['150', '3', '金额至少 100 星币（100 的倍数）'],
+    ['100.5', '3', '金额至少 100 星币（100 的倍数）'],
     ['100', '', '请填写红包个数'],
     ['100', '150', '星币不足，积分兑换补足失败（积分不足）'],
   ]) {

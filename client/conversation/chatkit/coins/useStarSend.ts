@@ -9,10 +9,11 @@ import type { StarSent } from './starCard.ts'
 
 const MOST_STEPPED_COUNT = 99
 
-export const digitsOf = (text: string) =>
-  text.replace(/[０-９]/g, (digit) => digit.normalize('NFKC')).replace(/\D/g, '')
+/** What a typed figure is read from. Its decimal point stays, or "200.00" would turn into 20000. */
+export const figureOf = (text: string) =>
+  text.replace(/[０-９．]/g, (sign) => sign.normalize('NFKC')).replace(/[^\d.]/g, '')
 
-const integerOf = (text: string) => Number(digitsOf(text))
+const numberIn = (text: string) => Number(figureOf(text))
 
 /** Exchanges credits for the coins that are missing. Answers the text of a refusal. */
 async function topUp(amount: number): Promise<string | undefined> {
@@ -37,7 +38,7 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   let unanswered: { form: string; key: string } | undefined
 
   function stepCount(by: 1 | -1) {
-    count.value = String(clamp((integerOf(count.value) || 1) + by, 1, MOST_STEPPED_COUNT))
+    count.value = String(clamp((Math.floor(numberIn(count.value)) || 1) + by, 1, MOST_STEPPED_COUNT))
   }
 
   /** Answers the text of a refusal. */
@@ -62,10 +63,10 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   async function send(): Promise<Omit<StarSent, 'coverTheme' | 'coverImg'> | undefined> {
     if (isBusy.value) return
     const { kind, agentId, showCount } = target
-    const shares = showCount ? integerOf(count.value) : 1
-    const sent = { kind, amount: integerOf(amount.value), note: note.value, count: shares }
+    const shares = showCount ? numberIn(count.value) : 1
+    const sent = { kind, amount: numberIn(amount.value), note: note.value, count: shares }
     if (!isCoinAmount(sent.amount)) message.value = '金额至少 100 星币（100 的倍数）'
-    else if (shares < 1) message.value = '请填写红包个数'
+    else if (!Number.isInteger(shares) || shares < 1) message.value = '请填写红包个数'
     else message.value = ''
     if (message.value) return
 

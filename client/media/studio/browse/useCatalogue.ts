@@ -41,7 +41,7 @@ export function useCatalogue(shelf: Shelf) {
   }
 
   async function unpublishVoice({ id, type, name }: PublicVoice) {
-    if (!(await askConfirm(`确定下架「${name}」吗？下架后别人看不到了，但不会删除，随时可重新上架`))) return
+    if (!(await askConfirm(`确定下架「${name}」吗？下架后别人看不到了，但不会删除`))) return
     if (!(await write(() => studioClient.unpublish(id, type, creatorName()), toastAfter('下架失败'), id)))
       return
     showToast(`✅ 已下架「${name}」`, 'success')
