@@ -15,7 +15,7 @@ export interface CreditsBalance {
 /** Undefined for an answer that tells no balance, such as a refusal. */
 export function creditsBalanceOf(reply: unknown): CreditsBalance | undefined {
   const { success, error, credits, topup, daily } = recordOf(reply)
-  const balance = optionalNumber(credits)
+  const balance = optionalNumber(credits) ?? (success === true ? 0 : undefined)
   if (success === false || error || balance === undefined) return
   return { success: true, credits: balance, topup: numberOf(topup), daily: numberOf(daily) }
 }

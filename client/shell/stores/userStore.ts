@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
+import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
 import { authHeaders } from '../requests/loginTokens.ts'
@@ -164,10 +165,9 @@ async function fetchCredits(): Promise<number | null> {
   const asker = userStore.token
   try {
     const response = await authFetch('/api/user/credits', { headers: authHeaders() }, { silent: true })
-    const reply = recordOf(await response.json())
-    const isRefused = !response.ok || reply.success === false
+    const balance = response.ok ? creditsBalanceOf(await response.json()) : undefined
     // A balance that comes after somebody else has logged in isn't theirs
-    if (!isRefused && asker === userStore.token) return Number(reply.credits) || 0
+    if (balance && asker === userStore.token) return balance.credits
   } catch {
     // Treated like a refusal
   }

@@ -72,7 +72,7 @@ export function groupSettingsItems({
       label: '自主发言',
       type: 'switch',
       checked: proactiveEnabled,
-      sub: '开启后 AI 会根据聊天氛围主动发起对话',
+      sub: '开启后 AI 会根据聊天氛围主动发起对话 · 按条扣积分',
       onClick: () => change({ proactiveEnabled: !proactiveEnabled }),
     },
     ...(proactiveEnabled ? [activity] : []),
@@ -81,7 +81,7 @@ export function groupSettingsItems({
       label: '看戏模式',
       type: 'switch',
       checked: aiDialogueEnabled,
-      sub: aiDialogueEnabled ? 'AI 互相对话 · 按条扣积分' : 'AI 之间自动对话互动',
+      sub: aiDialogueEnabled ? 'AI 互相对话 · 按条扣积分' : 'AI 之间自动对话互动 · 按条扣积分',
       onClick: () => change({ aiDialogueEnabled: !aiDialogueEnabled }),
     },
   ]
