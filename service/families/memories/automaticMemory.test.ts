@@ -169,7 +169,7 @@ test('only a character that may write shares what it learns, and never what is b
 })
 
 test('a memory that outgrows the prompt is put into fewer words, until one of its lines is deleted', async () => {
-  const { send, say, wait, promptOf, entries } = open()
+  const { store, send, say, wait, promptOf, entries } = open()
   const lines = Array.from({ length: 400 }, (_, index) => `- 你们第${index}次见面时一起去了海边散步`)
   await send('/api/skills/xia', { memory: lines.join('\n') }, { method: 'PUT' })
   // The beginning and the newest are there even before
@@ -184,6 +184,7 @@ test('a memory that outgrows the prompt is put into fewer words, until one of it
     content.includes('第200次'),
   )
   await send(`${own}/${gone?.id}`, undefined, { method: 'DELETE' })
+  expect(store.db.prepare('select count(*) as count from memory_gist').get()?.count).toBe(0)
   expect(promptOf('xia')).not.toContain('很多地方')
   expect(await entries(`${own}?limit=1000`)).toHaveLength(399)
 })

@@ -77,7 +77,7 @@ export function books({ store, now }: Service) {
     removeOwn({ id, account, memory }: StoredCharacter, entry: string): boolean {
       const lines = memory.split('\n')
       const left = lines.filter((line) => digestOf(entryOfLine(line)) !== entry)
-      const gone = lines.find((line) => digestOf(entryOfLine(line)) === entry)
+      const gone = lines.map(entryOfLine).find((line) => digestOf(line) === entry)
       const learnt = known.unshared(id).filter((fact) => digestOf(wordsOf(fact)) === entry)
       store.transaction(() => {
         records.change(id, { memory: left.join('\n') })

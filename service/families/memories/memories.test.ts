@@ -11,7 +11,9 @@ function open() {
   const { service, store, logIn, browser } = testService()
   const login = logIn()
   const send = browser(login)
-  store.use(skills).add(login.account, 'xia', { name: '林夏', memory: '# 回忆\n- 一起看过海\n- 欠一顿饭' }, 1)
+  store
+    .use(skills)
+    .add(login.account, 'xia', { name: '林夏', memory: '# 回忆\n**海边**\n- 一起看过海\n- 欠一顿饭' }, 1)
   store.use(agents).save(login.account, { id: 'a1', name: '苏晚' }, 1)
   let turn = 0
   return {

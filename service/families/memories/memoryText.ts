@@ -1,12 +1,15 @@
 import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
-import { digestOf, memoryBooks, type UserNote } from '../../store/chats/memoryBooks.ts'
+import { digestOf, entryOfLine, memoryBooks, type UserNote } from '../../store/chats/memoryBooks.ts'
 import { type MemoryGist, memoryGists } from '../../store/chats/memoryGists.ts'
 import { MEMORY_ROOM, middleOf, piecesOf } from '../../writer/longMemory.ts'
 
 /** What stays word for word beside a gist: enough below the room that it isn't full again at once. */
 const NEWEST = 2500
+
+/** The same as the entry's on the memory page. */
+const digestOfPiece = (piece: string) => digestOf(entryOfLine(piece))
 
 type Reader = Pick<StoredCharacter, 'id' | 'account' | 'memory'>
 
@@ -40,11 +43,12 @@ export function memoryText({ store }: Service) {
     return [memory.trimEnd(), ...new Set(lines)].filter(Boolean).join('\n')
   }
 
-  /** The gist, while nothing that it covers has been deleted, changed or hidden from the character. */
+  /** The gist, unless something that it covers has been deleted, changed or hidden from the character. */
   function gistOf({ id }: Reader, pieces: string[]): MemoryGist | undefined {
     const gist = gists.of(id)
-    const present = new Set(gist && pieces.map(digestOf))
-    return gist && [...gist.covered].every((digest) => present.has(digest)) ? gist : undefined
+    const present = new Set(gist && pieces.map(digestOfPiece))
+    if (!gist || [...gist.covered].every((digest) => present.has(digest))) return gist
+    gists.drop(id)
   }
 
   function textFor(character: Reader): string {
@@ -53,7 +57,7 @@ export function memoryText({ store }: Service) {
     const pieces = piecesOf(whole)
     const gist = gistOf(character, pieces)
     if (!gist) return whole
-    const isCovered = (piece: string) => gist.covered.has(digestOf(piece))
+    const isCovered = (piece: string) => gist.covered.has(digestOfPiece(piece))
     const place = pieces.findIndex(isCovered)
     const rest = pieces.slice(place).filter((piece) => !isCovered(piece))
     return [...pieces.slice(0, place), gist.content, ...rest].join('\n')
@@ -70,7 +74,7 @@ export function memoryText({ store }: Service) {
       const [from, to] = middleOf(pieces, NEWEST)
       let length = gist?.content.length ?? 0
       const added = pieces.slice(from, to).filter((piece) => {
-        if (!piece.trim() || gist?.covered.has(digestOf(piece))) return false
+        if (!piece.trim() || gist?.covered.has(digestOfPiece(piece))) return false
         length += piece.length + 1
         return length <= room
       })
@@ -79,7 +83,7 @@ export function memoryText({ store }: Service) {
         keep: (content: string) =>
           gists.write(character.id, {
             content,
-            covered: new Set([...(gist?.covered ?? []), ...added.map(digestOf)]),
+            covered: new Set([...(gist?.covered ?? []), ...added.map(digestOfPiece)]),
           }),
       }
     },

@@ -2,6 +2,7 @@ import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
+import { entriesOfMemory } from '../../store/chats/memoryBooks.ts'
 import { unreadTurns } from '../../store/chats/unreadTurns.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
@@ -14,9 +15,9 @@ export function agentMemory(service: Service) {
   const keeper = memoryKeeper(service)
 
   function list(character: StoredCharacter): string[] {
-    const noted = character.memory.split('\n').map((line) => line.replace(/^\s*[-*·•]/, '').trim())
+    const noted = entriesOfMemory(character.memory)
     const told = known.of(character.id).map(({ kind, value }) => factWords[kind](value))
-    return [...new Set([...noted, ...told.reverse()])].filter(Boolean)
+    return [...new Set([...noted, ...told.reverse()])]
   }
 
   return {

@@ -3,7 +3,7 @@ import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { forgottenMemories, saySame } from '../../store/chats/forgottenMemories.ts'
-import { memoryBooks } from '../../store/chats/memoryBooks.ts'
+import { entryOfLine, memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { unreadTurns } from '../../store/chats/unreadTurns.ts'
 import { factsIn } from '../../writer/facts.ts'
@@ -21,12 +21,10 @@ const FILE_HEADINGS = /^--- 来自文件: .* ---$/gm
 
 const personaPreview = ({ persona }: StoredCharacter) => persona.slice(0, 200)
 
-const bare = (line: string) => line.replace(/^\s*([-*·•]|\d+[.、])\s*/, '').trim()
-
 /** The lines that the memory doesn't hold yet. */
 function fresh(memory: string, lines: string[]): string[] {
-  const known = new Set(memory.split('\n').map(bare))
-  return [...new Set(lines.map(bare))]
+  const known = new Set(memory.split('\n').map(entryOfLine))
+  return [...new Set(lines.map(entryOfLine))]
     .filter((line) => line.length > 1 && !known.has(line))
     .slice(0, MOST_LINES)
 }
@@ -114,10 +112,12 @@ export function memoryKeeper(service: Service) {
       const told = factsIn(text, now()).map(({ kind, value }) => factWords[kind](value))
       const gone = new Set(
         [...`${text}\n${answer}`.split('\n'), ...told.filter((words) => !stillKnown.has(words))]
-          .map((line) => bare(line).slice(0, LONGEST_LINE))
+          .map((line) => entryOfLine(line).slice(0, LONGEST_LINE))
           .filter(Boolean),
       )
-      const lines = (records.byId(id)?.memory ?? '').split('\n').filter((line) => !gone.has(bare(line)))
+      const lines = (records.byId(id)?.memory ?? '')
+        .split('\n')
+        .filter((line) => !gone.has(entryOfLine(line)))
       records.change(id, { memory: lines.join('\n') })
     },
 

@@ -1,5 +1,7 @@
 import { sha256Hex } from '../../digest.ts'
 import type { Store } from '../store.ts'
+import { digestOf } from './memoryBooks.ts'
+import { memoryGists } from './memoryGists.ts'
 
 /** So much of the shorter of two texts must stand in the other for both to say the same. */
 const LIKE = 0.5
@@ -39,6 +41,7 @@ export function forgottenMemories(store: Store) {
   return {
     add(account: number, text: string, now: number) {
       const traces = tracesOf(account, text)
+      store.use(memoryGists).dropWith(account, digestOf(text))
       if (traces.size) add.run(account, [...traces].join(' '), now)
     },
     /** Gives for a text when its matter was last forgotten; undefined when it never was. */

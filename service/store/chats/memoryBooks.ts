@@ -15,14 +15,14 @@ export interface UserNote {
 export const digestOf = (text: string) => sha256Hex(text).slice(0, 20)
 
 /** A line of a memory text without its bullet. */
-export const entryOfLine = (line: string) => line.replace(/^\s*(?:[-*·•]|\d+[.、](?!\d))/, '').trim()
+export const entryOfLine = (line: string) => line.replace(/^\s*(?:[-·•]|\*(?!\*)|\d+[.、](?!\d))/, '').trim()
 
 /** The entries of a memory text: its lines, but for headings and rules. */
 export const entriesOfMemory = (memory: string) =>
   memory
     .split('\n')
     .map(entryOfLine)
-    .filter((entry) => !/^(#|-*$)/.test(entry))
+    .filter((entry) => !/^(#|-*$|\*\*[^*]+\*\*[:：]?$)/.test(entry))
 
 /** What the memory books hold beside the learnt facts and the characters' memory texts, and who may use them. */
 export function memoryBooks(store: Store) {
