@@ -90,12 +90,14 @@ const chatter = (count: number) => Array.from({ length: count }, (_, index) => `
 
 test('what is told in passing stands on the page within a minute, and in every prompt later, for one call in six turns', async () => {
   const { model, say, wait, entries, promptOf } = open({ ...mango, 大提琴: '你每周三上大提琴课' })
+  await say('在吗')
+  await wait(MINUTE)
   await say('奶茶里居然有芒果，还好没喝', '一会儿去大提琴课')
-  await wait(30 * SECOND)
+  await wait(50 * SECOND)
   expect(await entries()).toEqual(expect.arrayContaining(['你对芒果过敏', '你每周三上大提琴课']))
-  for (const text of chatter(22)) {
+  for (const text of chatter(21)) {
     await say(text)
-    await wait(30 * SECOND)
+    await wait(50 * SECOND)
   }
   expect(model.asked).toHaveLength(4)
   expect(promptOf('xia')).toContain('对方对芒果过敏')
@@ -148,7 +150,7 @@ test('a failure is tried again after growing waits, also by a service that was s
   model.status = 500
   await say('我不能吃芒果')
   for (let passed = 0; passed < 20; passed++) await wait(30 * SECOND)
-  expect(model.asked).toHaveLength(4) // At 0:30, 1:30, 3:30 and 7:30
+  expect(model.asked).toHaveLength(4) // At 1:00, 2:00, 4:00 and 8:00
   model.status = 200
   createApp(service)
   await wait(10 * MINUTE)
@@ -174,7 +176,7 @@ test('a memory that outgrows the prompt is put into fewer words, until one of it
   await send('/api/skills/xia', { memory: lines.join('\n') }, { method: 'PUT' })
   // The beginning and the newest are there even before
   expect(promptOf('xia')).toMatch(/第0次[\s\S]*第399次/)
-  await say('在吗')
+  await say('我回来了')
   await wait(MINUTE)
   expect(promptOf('xia')).toMatch(/第0次[\s\S]*一起去过很多地方[\s\S]*第399次/)
   expect(promptOf('xia')).not.toContain('第200次')

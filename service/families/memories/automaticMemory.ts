@@ -15,8 +15,10 @@ import { memoryText } from './memoryText.ts'
 import { toldMemories } from './toldMemories.ts'
 
 const CHECK_MS = 5000
-/** After so long without a word the last turns are read, even if they are few. */
-const QUIET_MS = 20_000
+/** After so long without a word the last turns are read, even if they are few: late enough to catch them together. */
+const QUIET_MS = 40_000
+/** Whoever only says hello hasn't told anything yet. */
+const news = /我|.{12}/
 const LONGEST_WAIT_MS = 60 * MINUTE_MS
 /** After so many failures in a row a part of the chat is given up, if the model goes on answering the chat itself. */
 const MOST_TRIES = 5
@@ -42,11 +44,17 @@ export function keepMemories(service: Service) {
   const text = memoryText(service)
   const book = books(service)
 
-  function isDue({ account_id, count, allowance, last_at, failures, retry_at }: UnreadTurns) {
-    const isTime = failures
-      ? now() >= retry_at
-      : allowance >= TURNS_PER_CALL && (count >= TURNS_PER_CALL || Math.abs(now() - last_at) >= QUIET_MS)
-    return isTime && digest.isPossible(account_id)
+  const holdNews = ({ character_id, since }: UnreadTurns) =>
+    history
+      .after(character_id, since - 1, MOST_MESSAGES)
+      .some(({ role, content }) => role === 'user' && news.test(content))
+
+  function isDue(turns: UnreadTurns) {
+    const { account_id, count, allowance, last_at, failures, retry_at } = turns
+    if (!digest.isPossible(account_id)) return false
+    if (failures) return now() >= retry_at
+    if (allowance < TURNS_PER_CALL) return false
+    return count >= TURNS_PER_CALL || (Math.abs(now() - last_at) >= QUIET_MS && holdNews(turns))
   }
 
   /** Everything that the character may know by now, without bullets. */

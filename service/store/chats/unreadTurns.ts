@@ -31,7 +31,9 @@ export function unreadTurns(store: Store) {
       allowance = min(allowance + 1, ${2 * TURNS_PER_CALL - 1}),
       last_at = ?3
     returning count`)
-  const ask = db.prepare('update unread_turn set allowance = max(0, allowance - ?) where character_id = ?')
+  const ask = db.prepare(
+    'update unread_turn set allowance = max(0, allowance - ?), failures = 0 where character_id = ?',
+  )
   const read = db.prepare(`
     update unread_turn set since = ?3, failures = 0,
       count = (select count(*) from chat_message
