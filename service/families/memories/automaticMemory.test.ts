@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { UserMemory } from '../../../contract/memories.ts'
 import { createApp } from '../../app.ts'
 import { scheduler } from '../../scheduler.ts'
+import { agents } from '../../store/characters/agents.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { testService } from '../../testService.ts'
@@ -57,6 +58,7 @@ function open(finds: Record<string, string> = {}) {
     ((await send(path)).items as UserMemory[]).map(({ content }) => content)
   return {
     model,
+    account: login.account,
     service,
     store,
     send,
@@ -142,6 +144,17 @@ test('what the user has deleted or taken back returns only when the user says it
   const history = Object.values(await send('/api/chat/xia/history')) as ({ content?: string } | undefined)[]
   const told = history.find((message) => message?.content === '我对芒果过敏，别忘了')
   await send('/api/chat/xia/delete', told)
+  expect(await entries()).toEqual([])
+})
+
+test('an exchange of a private chat that is taken back leaves no memory', async () => {
+  const { store, account, send, wait, entries } = open(mango)
+  store.use(agents).save(account, { id: 'a1', name: '阿舟' }, 1)
+  const message = '我不能吃芒果'
+  await send('/api/agent/private_chat', { agent: { id: 'a1' }, message, client_msg_id: `pc-${Date.now()}-x` })
+  await wait(MINUTE)
+  expect(await entries()).toEqual(['你对芒果过敏'])
+  await send('/api/agent/memory/remove', { agentId: 'a1', text: message, assistant_text: '嗯，我在听。' })
   expect(await entries()).toEqual([])
 })
 
