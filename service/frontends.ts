@@ -38,11 +38,11 @@ export function frontends({ settings, now }: Pick<Service, 'settings' | 'now'>) 
     renameSync(`${record}.new`, record)
   }
 
-  async function unpack(files: Record<string, Uint8Array>) {
+  async function unpack(files: AsyncIterable<{ name: string; bytes: Uint8Array }>) {
     await mkdir(root, { recursive: true })
     const folder = await mkdtemp(join(root, 'v-'))
     try {
-      for (const [name, bytes] of Object.entries(files)) {
+      for await (const { name, bytes } of files) {
         const path = resolve(folder, name)
         if (!path.startsWith(folder + sep)) throw new Error(`An entry leaves the package's folder: ${name}`)
         await mkdir(dirname(path), { recursive: true })
@@ -65,7 +65,7 @@ export function frontends({ settings, now }: Pick<Service, 'settings' | 'now'>) 
     },
 
     /** The new version is used from the next page load on. The last one that started stays. */
-    async install(version: string, files: Record<string, Uint8Array>) {
+    async install(version: string, files: Parameters<typeof unpack>[0]) {
       const folder = await unpack(files)
       const before = read()
       const previous = before.trial ? before.previous : before.current

@@ -1,5 +1,6 @@
 import { fork } from 'node:child_process'
 import { redrawnPicture } from '../guards/redrawnPicture.ts'
+import { workQueue } from '../workQueue.ts'
 import { ModelFailure } from './failure.ts'
 
 /** Pictures are read at this width, and the boxes are measured in it. */
@@ -47,11 +48,8 @@ async function readNow(bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox
   })
 }
 
-let queue: Promise<unknown> = Promise.resolve()
+const oneByOne = workQueue()
 
 /** The lines of text in a picture, without any model endpoint. One picture at a time, for the memory's sake. */
-export function readTextBoxes(bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox[]> {
-  const boxes = queue.then(() => readNow(bytes, signal))
-  queue = boxes.catch(() => {}) // The caller gets the failure; the queue goes on
-  return boxes
-}
+export const readTextBoxes = (bytes: Uint8Array, signal?: AbortSignal): Promise<TextBox[]> =>
+  oneByOne(() => readNow(bytes, signal))

@@ -103,6 +103,21 @@ test('a form of thousands of parts is refused before it is parsed', async () => 
   )
 })
 
+test('nothing of a large body is awaited from somebody who is not logged in', async () => {
+  const server = serve({ fetch: createApp(testService().service).fetch, hostname: '127.0.0.1', port: 0 })
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const headers = { 'idempotency-key': 'a', 'content-length': 20_000_000 }
+  const upload = request({ host: '127.0.0.1', port, path: '/api/user/import', method: 'POST', headers })
+  onTestFinished(() => {
+    upload.on('error', () => {}).destroy()
+    server.close()
+  })
+  upload.write('a')
+  const [response] = await once(upload, 'response')
+  expect(response.statusCode).toBe(401)
+})
+
 test.each([
   ['a route that takes no body', '/api/server/logout', 200_000, 200],
   ['a request without a login', '/api/settings', 3_000_000, 401],

@@ -1,10 +1,11 @@
 import type { Metadata, Sharp } from 'sharp'
+import { workQueue } from '../workQueue.ts'
 import { Refusal } from './refusal.ts'
 
 /** Some fifty million pixels. A file of one megabyte can unpack to more than the memory holds. */
 const MOST_UNPACKED = 200 * 1024 * 1024
 
-let queue: Promise<unknown> = Promise.resolve()
+const oneByOne = workQueue()
 
 async function redraw(bytes: Uint8Array, draw: (picture: Sharp, about: Metadata) => Sharp) {
   const { default: sharp } = await import('sharp')
@@ -26,8 +27,4 @@ async function redraw(bytes: Uint8Array, draw: (picture: Sharp, about: Metadata)
  * What `draw` makes of a picture that somebody sent; undefined when it is damaged or none. One picture at a time, for
  * the memory's sake.
  */
-export function redrawnPicture(...request: Parameters<typeof redraw>) {
-  const drawn = queue.then(() => redraw(...request))
-  queue = drawn.catch(() => {}) // The caller gets the failure; the queue goes on
-  return drawn
-}
+export const redrawnPicture = (...request: Parameters<typeof redraw>) => oneByOne(() => redraw(...request))

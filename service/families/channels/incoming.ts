@@ -6,7 +6,7 @@ import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels } from '../../store/chats/channels.ts'
 import { importedMessages } from '../../store/chats/importedMessages.ts'
-import { atOf } from '../../store/chats/stamps.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { turns } from '../../store/chats/turns.ts'
 import { helpText, interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
@@ -43,7 +43,7 @@ export function answerChannels(service: Service) {
       purpose: 'channel',
       sections: [messengerSection],
     })
-    const answeredAt = assistant_ts && atOf(assistant_ts)
+    const answeredAt = store.use(messages).placeOf(role.id, assistant_ts)
     if (!reply || !saidAt || !answeredAt) return out.noteUnanswered(channel, 'empty')
     if (role.kind === 'agent') store.use(importedMessages).adopt(role.id, saidAt, answeredAt)
     await out.reply(channel, role, reply)

@@ -15,7 +15,7 @@ import { intros } from '../../store/characters/intros.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
-import { atOf, stampOf } from '../../store/chats/stamps.ts'
+import { stampOf } from '../../store/chats/stamps.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -94,7 +94,7 @@ export function chat(service: Service) {
     // The private chat keeps its own history and treats everything returned here as the agent's messages
     if (character.kind === 'agent') return c.json(history.pushed(character.id, count).map(messageOf))
     const rows = before
-      ? history.before(character.id, atOf(before) ?? 0, count)
+      ? history.before(character.id, history.placeOf(character.id, before) ?? 0, count)
       : history.latest(character.id, count)
     // Lists ask for the last message only; the open conversation asks without a number
     const latest = rows.at(-1)
@@ -185,7 +185,7 @@ export function chat(service: Service) {
   routes.post('/:slug/delete', its, async (c) => {
     const body = await checkedBody(c, Message)
     const { id } = c.get('character')
-    const at = atOf(body.ts)
+    const at = history.placeOf(id, body.ts)
     const message = at === undefined ? undefined : history.find(id, at)
     if (!message || message.role !== body.role) {
       return c.json({ success: false, error: '这条消息不在记录里了' }, 404)

@@ -20,6 +20,8 @@ import { readFile, readText } from './readers/readFile.ts'
 /** A parsed export waits in memory only: what the user doesn't choose is never stored. */
 const JOB_KEPT_MS = 60 * 60_000
 const MOST_OPEN_JOBS = 3
+/** What all parsed exports together may take, in bytes. The newest one is kept whatever it takes. */
+const MOST_KEPT = 120 * 1024 * 1024
 const MOST_CONVERSATIONS = 10_000
 const LONGEST_TITLE = 100
 
@@ -37,9 +39,17 @@ const Named = v.object({ id: RowId })
 interface Job {
   account: number
   conversations: Conversation[]
+  size: number
   /** The first commit, whose result every repeat gets. */
   result?: Promise<CommitResult>
 }
+
+/** Roughly, in memory. */
+const sizeOf = (conversations: Conversation[]) =>
+  conversations.reduce(
+    (sum, { messages }) => messages.reduce((size, { content }) => size + 150 + 2 * content.length, sum),
+    0,
+  )
 
 const noArchive = () => new Refusal(404, '没有这份档案')
 const timeOf = (moment?: number | null) => (moment ? new Date(moment).toISOString() : undefined)
@@ -64,10 +74,15 @@ export function chatImport(service: Service) {
 
   function openJob(account: number, conversations: Conversation[]) {
     const id = randomUUID()
-    jobs.set(id, { account, conversations })
+    jobs.set(id, { account, conversations, size: sizeOf(conversations) })
     setTimeout(() => jobs.delete(id), JOB_KEPT_MS).unref()
     const open = [...jobs].filter(([, job]) => job.account === account && !job.result)
     for (const [oldId] of open.slice(0, -MOST_OPEN_JOBS)) jobs.delete(oldId)
+    let kept = 0
+    for (const [oldId, { size, result }] of [...jobs].reverse()) {
+      kept += result ? 0 : size
+      if (kept > MOST_KEPT && oldId !== id && !result) jobs.delete(oldId)
+    }
     return id
   }
 

@@ -1,3 +1,4 @@
+import { crc32 } from 'node:zlib'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { testPeer } from '../../engines/testPeer.ts'
@@ -103,6 +104,16 @@ test('without a vision model the local reader reads a screenshot', { timeout: 90
     target: '林夏',
   })
   expect(reply).toMatchObject({ parsed_text: '林夏：Hello\n我：Morning', need_analyze: false })
+})
+
+test('a picture too large for the memory is refused by its first bytes', async () => {
+  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: '#fff' } })
+    .png({ progressive: true })
+    .toBuffer()
+  picture.writeUInt32BE(16_000, 16)
+  picture.writeUInt32BE(16_000, 20)
+  picture.writeUInt32BE(crc32(picture.subarray(12, 29)), 29)
+  expect(await open().upload(picture)).toMatchObject({ error: '图片尺寸太大，请换一张小一点的' })
 })
 
 test('a job is committed once, its archive is paged, and nobody else reaches either', async () => {

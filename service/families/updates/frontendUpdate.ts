@@ -7,6 +7,7 @@ import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
+import { unzip } from '../imports/readers/zip.ts'
 import { download, readManifest } from './download.ts'
 
 const MOST_PACKED = 100 * 2 ** 20
@@ -15,20 +16,15 @@ const DOWNLOAD_MS = 100_000
 
 const Update = v.object({ download_url: v.string(), checksum: v.string() })
 
-async function unzipped(bytes: Uint8Array) {
-  const { unzip } = await import('fflate')
-  let size = 0
-  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) => {
-    const filter = ({ name, originalSize }: { name: string; originalSize: number }) => {
-      size += originalSize
-      return !name.endsWith('/') && size <= MOST_UNPACKED
-    }
-    unzip(bytes, { filter }, (failure, found) => (failure ? reject(failure) : resolve(found)))
-  }).catch(() => undefined)
-  const leavesFolder = (name: string) => /^[/\\]|:|(^|[/\\])\.\.([/\\]|$)/.test(name)
-  if (!files?.['index.html'] || size > MOST_UNPACKED || Object.keys(files).some(leavesFolder)) {
-    throw new Refusal(502, '更新包无效')
-  }
+const invalidPackage = () => new Refusal(502, '更新包无效')
+
+/** What the disk answers to names that can't stand side by side, or in no folder at all. */
+const UNFIT_NAME = ['EEXIST', 'ENOTDIR', 'EISDIR', 'ENAMETOOLONG', 'EINVAL', 'ERR_INVALID_ARG_VALUE']
+
+function chooseFiles(names: string[]) {
+  const files = names.filter((name) => !name.endsWith('/'))
+  if (!files.includes('index.html') || files.some((name) => /:|(^|[/\\])\.\.$/.test(name)))
+    throw invalidPackage()
   return files
 }
 
@@ -49,7 +45,12 @@ export function frontendUpdate(service: Service) {
     const bytes = await download(download_url, MOST_PACKED, DOWNLOAD_MS)
     const digest = Buffer.from(await subtle.digest('SHA-256', bytes)).toString('hex')
     if (digest !== checksum.toLowerCase()) throw new Refusal(502, '更新包校验失败')
-    await installed.install(version, await unzipped(bytes))
+    try {
+      await installed.install(version, unzip(bytes, chooseFiles, MOST_UNPACKED))
+    } catch (failure) {
+      const isUnfit = UNFIT_NAME.includes(String((failure as NodeJS.ErrnoException).code))
+      throw isUnfit || failure instanceof Refusal ? invalidPackage() : failure
+    }
   }
 
   return new Hono()

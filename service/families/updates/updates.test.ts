@@ -70,6 +70,7 @@ test.each([
   ['no digest', () => publish(client, { checksum: '' })],
   ['plain http', () => publish(client, { download_url: 'http://updates.example/client.zip' })],
   ['an entry outside its folder', () => publish({ ...client, '../../evil.js': 'x' })],
+  ['one name for a file and a folder', () => publish({ ...client, a: 'x', 'a/b': 'x' })],
   ['no host page', () => publish({ 'a.js': 'x' })],
 ])('a package is refused with %s', async (_what, offer) => {
   const { ask } = updating()

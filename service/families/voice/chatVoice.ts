@@ -14,7 +14,6 @@ import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { extrasOf, messages } from '../../store/chats/messages.ts'
-import { atOf } from '../../store/chats/stamps.ts'
 import { spokenPieces } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
@@ -108,7 +107,7 @@ export function chatVoice(service: Service) {
     const { ts, audio, duration, asr } = await checkedBody(c, Mark)
     const character = characterOf(c)
     if (!recordings.find(character, audio)) throw new Refusal(404, '没有这段语音')
-    const at = atOf(ts)
+    const at = history.placeOf(character.id, ts)
     const message = at === undefined ? undefined : history.find(character.id, at)
     // A private chat keeps its own history, so it may name a message that the service never had
     if (!message) return c.json({ ok: false, error: '这条消息不在记录里了' })

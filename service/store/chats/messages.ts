@@ -1,6 +1,6 @@
-import type { SkillMessage } from '../../../contract/chat.ts'
+import type { ChatTimestamp, SkillMessage } from '../../../contract/chat.ts'
 import type { Store } from '../store.ts'
-import { stampOf } from './stamps.ts'
+import { placesOf, stampOf } from './stamps.ts'
 
 export type Role = 'user' | 'assistant'
 
@@ -115,6 +115,11 @@ export function messages(store: Store) {
       (countAfter.get(character, at, most) as { count: number }).count,
     lastOf: (character: number, role: Role) => lastOf.get(character, role) as StoredMessage | undefined,
     find: (character: number, at: number) => find.get(character, at) as StoredMessage | undefined,
+    /** Where the message with this stamp stands, or would. */
+    placeOf(character: number, ts: ChatTimestamp | undefined) {
+      const places = placesOf(ts)
+      return places.find((at) => find.get(character, at)) ?? places[0]
+    },
     /** The latest messages that hold the text, oldest first. */
     search: (character: number, text: string, limit: number) =>
       (found.all(character, `%${escapeLike(text)}%`, limit) as unknown as StoredMessage[]).reverse(),

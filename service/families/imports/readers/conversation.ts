@@ -57,4 +57,18 @@ export function momentOf(value: unknown): number | undefined {
 
 /** Ends the request with a message short enough for the file's slot in the wizard. */
 export const unreadable = (reason: string) => new Refusal(400, reason)
+export const tooMuch = () => unreadable('消息太多了，请分成几份再导入')
+
+/** Ten years of busy chatting. A small ZIP can hold many times more than the memory does. */
+const MOST_MESSAGES = 500_000
+
+export function addMessage(messages: Message[], message: Message) {
+  if (messages.push(message) > MOST_MESSAGES) throw tooMuch()
+}
+
+/** For conversations that are read one after another. */
+export function assertFit(conversations: Conversation[]) {
+  if (conversations.reduce((sum, { messages }) => sum + messages.length, 0) > MOST_MESSAGES) throw tooMuch()
+}
+
 export const cutShort = () => unreadable('文件不完整或已损坏')

@@ -1,6 +1,7 @@
 // A chat saved as a web page. Nothing of it is ever shown as markup: only its text is taken.
 import { breathe } from '../breathe.ts'
-import { type Message, momentOf, OTHER, SELF, speakerOf, unreadable } from './conversation.ts'
+import { addMessage, type Message, momentOf, OTHER, SELF, speakerOf, unreadable } from './conversation.ts'
+import { growingText } from './growingText.ts'
 
 const PIECE = 32 * 1024
 const DEEPEST = 2000
@@ -36,20 +37,22 @@ export async function readPage(html: string) {
   const open: Element[] = []
   const messages: Message[] = []
   const scripts: string[] = []
-  const held = { speaker: '', time: '', words: '' }
+  const held = { speaker: growingText(), time: growingText(), words: growingText() }
   let speaker = ''
   let at: number | undefined
-  let text = ''
+  const text = growingText()
 
   function closePart({ part, side }: Element) {
-    if (part === 'speaker') speaker = speakerOf(held.speaker.trim().replace(/[:：]$/, '')) || speaker
-    if (part === 'time') at = momentOf(held.time.trim()) ?? at
+    if (part !== 'speaker' && part !== 'time' && part !== 'words') return
+    const said = held[part].toString().trim()
+    held[part] = growingText()
+    if (part === 'speaker') speaker = speakerOf(said.replace(/[:：]$/, '')) || speaker
+    if (part === 'time') at = momentOf(said) ?? at
     if (part === 'words') {
       const who = side === SELF ? SELF : speaker || side
-      if (who && held.words.trim()) messages.push({ speaker: who, content: held.words.trim(), at })
-      if (side && held.words.trim()) speaker = ''
+      if (who && said) addMessage(messages, { speaker: who, content: said, at })
+      if (side && said) speaker = ''
     }
-    if (part === 'speaker' || part === 'time' || part === 'words') held[part] = ''
   }
 
   const parser = new Parser({
@@ -58,20 +61,20 @@ export async function readPage(html: string) {
       const element = elementOf(tag, classes, open.at(-1) ?? {})
       if (open.push(element) > DEEPEST) throw unreadable('文件的结构太复杂，读不了')
       if (tag === 'script') scripts.push('')
-      if (tag === 'br' && element.part === 'words') held.words += '\n'
-      text += blocks.test(tag) ? '\n' : tag === 'td' ? ' ' : ''
+      if (tag === 'br' && element.part === 'words') held.words.add('\n')
+      if (blocks.test(tag) || tag === 'td') text.add(tag === 'td' ? ' ' : '\n')
     },
     ontext(piece) {
       const { part } = open.at(-1) ?? {}
       if (part === 'script') scripts.push(`${scripts.pop()}${piece}`)
       if (part === 'script' || part === 'hidden') return
-      if (part) held[part] += piece
-      text += piece
+      if (part) held[part].add(piece)
+      text.add(piece)
     },
     onclosetag(tag) {
       const element = open.pop()
       if (element?.opensPart) closePart(element)
-      if (blocks.test(tag) && tag !== 'br') text += '\n'
+      if (blocks.test(tag) && tag !== 'br') text.add('\n')
     },
   })
   for (let start = 0; start < html.length; start += PIECE) {
@@ -79,5 +82,5 @@ export async function readPage(html: string) {
     await breathe()
   }
   parser.end()
-  return { messages, text, scripts }
+  return { messages, text: text.toString(), scripts }
 }

@@ -171,6 +171,8 @@ test.each([
   ['locked.zip', forged(8, 1), '已加密'],
   ['bomb.zip', forged(24, 2 ** 31), '太大'],
   ['lying.zip', forged(24, 10), '已损坏'],
+  ['crowded.zip', zipSync({ 'a.txt': strToU8('a:b\n'.repeat(600_000)) }), '消息太多'],
+  ['crowded.json', `[${'{},'.repeat(3_100_000)}{}]`, '消息太多'],
   ['escape.zip', zipSync({ '../a.txt': strToU8('我：在') }), '不安全'],
   ['../a.txt', '我：在', '不安全'],
 ])('%s is refused in clear words', async (name, content, reason) => {

@@ -1,8 +1,9 @@
 import { Refusal } from '../../../guards/refusal.ts'
-import { type Conversation, type Message, type Reading, unreadable } from './conversation.ts'
+import { workQueue } from '../../../workQueue.ts'
+import { assertFit, type Conversation, type Message, type Reading, unreadable } from './conversation.ts'
 import { decodeText } from './decode.ts'
 import { readPage } from './page.ts'
-import { conversationsIn } from './records.ts'
+import { conversationsIn, isConversation } from './records.ts'
 import { jsonReader } from './slicedJson.ts'
 import { readTable } from './table.ts'
 import { readTalk } from './talk.ts'
@@ -16,12 +17,23 @@ const titleOf = (fileName: string) =>
 const single = (fileName: string, source: string, messages: Message[]): Conversation[] =>
   messages.length ? [{ title: titleOf(fileName), source, createdAt: messages[0]?.at, messages }] : []
 
-/** One value, or one on each line. */
+/** One value, or one on each line. Of a list of conversations only one at a time is in memory as JSON. */
 async function readJson(pieces: string[]) {
   const reader = jsonReader(pieces)
-  const values = []
-  while (reader.hasMore()) values.push(await reader.next())
-  return conversationsIn(values.length === 1 ? values[0] : values)
+  const isList = /^\s*\[/.test(pieces.find((piece) => piece.trim()) ?? '')
+  const found: Conversation[][] = []
+  const rows: unknown[] = []
+  let areConversations: boolean | undefined
+  while (reader.hasMore())
+    for await (const item of reader.items()) {
+      areConversations ??= isConversation(item)
+      if (areConversations) {
+        found.push(await conversationsIn(item, {}, 1))
+        reader.forget()
+      } else rows.push(item)
+    }
+  if (areConversations) return found.flat()
+  return conversationsIn(isList || rows.length > 1 ? rows : rows[0])
 }
 
 /** For `.catch`, where one unreadable part among several is passed over. */
@@ -61,7 +73,7 @@ export async function readText(fileName: string, pieces: string[]): Promise<Read
   if (!start) throw nothingFound()
   if (/\.jsonl?$/i.test(fileName) || /^(\[\s*)?\{\s*"/.test(start))
     return { conversations: await readJson(pieces) }
-  const text = pieces.join('').trim()
+  const text = pieces.splice(0).join('').trim() // The pieces take as much memory as the text
   if (/\.html?$/i.test(fileName) || /^<(!doctype html|html)/i.test(start)) return readHtml(fileName, text)
   if (/\.[ct]sv$/i.test(fileName))
     return { conversations: single(fileName, 'generic', await readTable(text)) }
@@ -87,15 +99,22 @@ async function readZip(zip: Uint8Array): Promise<Reading> {
       ignoreRefusal(failure)
       firstFailure ??= failure
     }
+    assertFit(found.flat())
   }
   const conversations = found.flat()
   if (conversations.length === 0) throw firstFailure ?? unreadable('压缩包里没有聊天记录')
   return { conversations }
 }
 
+const oneByOne = workQueue()
+
 /** Reads an uploaded file in slices, or refuses it with the reason. */
 export async function readFile(fileName: string, bytes: Uint8Array): Promise<Reading> {
   if (leavesFolder(fileName)) throw unreadable('文件名不安全，请改名后再导入')
   if (bytes.length === 0) throw unreadable('文件是空的')
-  return isZip(bytes) ? readZip(bytes) : readText(fileName, await decodeText(bytes))
+  return oneByOne(async () => {
+    const reading = isZip(bytes) ? await readZip(bytes) : await readText(fileName, await decodeText(bytes))
+    assertFit(reading.conversations)
+    return reading
+  })
 }

@@ -3,6 +3,7 @@ import { type Fields, fieldsOf, listOf, recordOf, textOf } from '../../../../con
 import { breathe } from '../breathe.ts'
 import {
   ASSISTANT,
+  addMessage,
   type Conversation,
   type Message,
   momentOf,
@@ -126,7 +127,7 @@ function messagesOfRow(value: unknown): Message[] {
 export async function messagesOfRows(rows: Iterable<unknown> | AsyncIterable<unknown>): Promise<Message[]> {
   const messages: Message[] = []
   for await (const row of rows) {
-    messages.push(...messagesOfRow(row))
+    for (const message of messagesOfRow(row)) addMessage(messages, message)
     await breathe()
   }
   return messages
@@ -187,7 +188,7 @@ async function readTree(mapping: Fields, current: unknown) {
 const innerOf = (record: Fields) =>
   listNames.map((name) => record[name]).find((value) => value && typeof value === 'object')
 
-function isConversation(value: unknown) {
+export function isConversation(value: unknown) {
   const record = recordOf(value)
   return (
     Array.isArray(value) || Boolean(record.mapping ?? record.chat_messages) || Array.isArray(innerOf(record))

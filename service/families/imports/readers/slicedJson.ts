@@ -3,11 +3,13 @@
 
 import { closingQuoteOf } from '../../../text.ts'
 import { breathe } from '../breathe.ts'
-import { cutShort, unreadable } from './conversation.ts'
+import { cutShort, tooMuch, unreadable } from './conversation.ts'
 
 const SMALL = 128 * 1024
 const DEEPEST = 30
 const MOST_STEPS = 2_000_000
+/** Of the large exports some have thirty values for each message. Every one takes memory, however short it is. */
+const MOST_VALUES = 3_000_000
 
 /** The place after the string that opens at `start`. */
 function endOfString(text: string, start: number) {
@@ -17,16 +19,23 @@ function endOfString(text: string, start: number) {
 }
 
 /** The place after the value that begins at `start`; undefined for a list or record that is not small. */
-function endOfSmall(text: string, start: number): number | undefined {
+function endOfSmall(text: string, start: number, count: (values: number) => void): number | undefined {
   let depth = 0
+  let values = 1
   for (let at = start; at < text.length; at++) {
     const char = text[at]
     if (char === '"') {
       at = endOfString(text, at) - 1
       if (depth === 0) return at + 1
-    } else if (char === '[' || char === '{') depth++
-    else if (depth === 0 && (char === ',' || char === ']' || char === '}')) return at
-    else if ((char === ']' || char === '}') && --depth === 0) return at + 1
+    } else if (char === '[' || char === '{') {
+      depth++
+      values++
+    } else if (depth === 0 && (char === ',' || char === ']' || char === '}')) return at
+    else if (char === ',') values++
+    else if ((char === ']' || char === '}') && --depth === 0) {
+      count(values)
+      return at + 1
+    }
     if (at - start > SMALL) return undefined
   }
   throw cutShort()
@@ -39,6 +48,11 @@ export function jsonReader(pieces: string[]) {
   let text = ''
   let at = 0
   let steps = 0
+  let values = 0
+  const count = (more: number) => {
+    values += more
+    if (values > MOST_VALUES) throw tooMuch()
+  }
 
   function readAhead(length: number) {
     while (text.length - at < length && rest.length > 0) {
@@ -59,9 +73,9 @@ export function jsonReader(pieces: string[]) {
   function endOfNext(ahead = SMALL + 2): number | undefined {
     readAhead(ahead)
     try {
-      return endOfSmall(text, at)
+      return endOfSmall(text, at, count)
     } catch (failure) {
-      if (rest.length === 0) throw failure
+      if (rest.length === 0 || values > MOST_VALUES) throw failure
       return endOfNext(2 * (text.length - at)) // A string goes on beyond the stretch
     }
   }
@@ -104,7 +118,27 @@ export function jsonReader(pieces: string[]) {
     return record
   }
 
-  return { next, hasMore: () => peek() !== undefined }
+  /** The items of a list, or the one other value. */
+  async function* items() {
+    if (peek() !== '[' || endOfNext() !== undefined) {
+      const value = await next()
+      yield* Array.isArray(value) ? value : [value]
+      return
+    }
+    take('[')
+    do yield await next(1)
+    while (take(',', ']') === ',')
+  }
+
+  return {
+    next,
+    items,
+    hasMore: () => peek() !== undefined,
+    /** The values read so far are no longer in memory. */
+    forget() {
+      values = 0
+    },
+  }
 }
 
 /** The one value that the pieces hold. */

@@ -1,13 +1,16 @@
 import { Readable } from 'node:stream'
+import { Refusal } from '../../../guards/refusal.ts'
 import { breathe } from '../breathe.ts'
 import { cutShort, type Message, momentOf } from './conversation.ts'
 import { isHeaderRow, messagesOfRows } from './records.ts'
 
 const PIECE = 32 * 1024
 
-async function* piecesOf(bytes: Buffer) {
-  for (let at = 0; at < bytes.length; at += PIECE) {
-    yield bytes.subarray(at, at + PIECE)
+async function* piecesOf(text: string) {
+  for (let at = 0, end = 0; at < text.length; at = end) {
+    end = at + PIECE
+    if (/[\ud800-\udbff]/.test(text[end - 1] ?? '')) end++ // Both halves of an emoji
+    yield Buffer.from(text.slice(at, end))
     await breathe()
   }
 }
@@ -42,8 +45,8 @@ export async function readTable(text: string): Promise<Message[]> {
   const delimiter = ['\t', ',', ';'].find((char) => firstLine.includes(char))
   const parser = parse({ delimiter, relax_quotes: true, relax_column_count: true, skip_empty_lines: true })
   try {
-    return await messagesOfRows(recordsOf(Readable.from(piecesOf(Buffer.from(text))).pipe(parser)))
-  } catch {
-    throw cutShort()
+    return await messagesOfRows(recordsOf(Readable.from(piecesOf(text)).pipe(parser)))
+  } catch (failure) {
+    throw failure instanceof Refusal ? failure : cutShort()
   }
 }

@@ -1,6 +1,7 @@
 // Plain text and Markdown in which each message begins with its speaker.
 import { breathe, linesOf } from '../breathe.ts'
-import { ASSISTANT, type Message, momentOf, SELF, speakerOf } from './conversation.ts'
+import { ASSISTANT, addMessage, type Message, momentOf, SELF, speakerOf } from './conversation.ts'
+import { growingText } from './growingText.ts'
 
 const date = String.raw`(?:\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}日?|\d{1,2}[/.]\d{1,2}[/.]\d{2,4})`
 const clock = String.raw`(?:[上下]午|晚上)? ?\d{1,2}:\d{2}(?::\d{2})?(?:\s?[AP]M)?`
@@ -73,14 +74,17 @@ export async function readTalk(text: string): Promise<Message[]> {
   const marking = await markingOf(text)
   if (!marking) return []
   const messages: Message[] = []
-  let open: Message | undefined
+  let open: (Omit<Message, 'content'> & { words: ReturnType<typeof growingText> }) | undefined
   let at: number | undefined
   const close = () => {
-    const content = open?.content
+    if (!open) return
+    const { words, ...message } = open
+    const content = words
+      .toString()
       .trim()
       .replace(/\n-{3,10}$/, '')
       .trimEnd()
-    if (open && content) messages.push({ ...open, content })
+    if (content) addMessage(messages, { ...message, content })
   }
   for (const line of linesOf(text)) {
     const divider = momentOf(onlyTime.exec(line)?.groups?.time)
@@ -88,8 +92,9 @@ export async function readTalk(text: string): Promise<Message[]> {
     if (divider) at = divider
     else if (mark && marking.maySpeak(mark.speaker)) {
       close()
-      open = { speaker: mark.speaker, content: mark.rest, at: momentOf(mark.time) ?? at }
-    } else if (open) open.content += `\n${line}`
+      open = { speaker: mark.speaker, words: growingText('\n'), at: momentOf(mark.time) ?? at }
+      open.words.add(mark.rest)
+    } else open?.words.add(line)
     await breathe()
   }
   close()

@@ -65,14 +65,18 @@ function directoryOf(bytes: Uint8Array) {
   }
 }
 
-/** The files of a ZIP that `choose` picks from all its names. */
-export async function* unzip(bytes: Uint8Array, choose: (names: string[]) => string[]) {
+/** The one reader of archives that come from outside: the files of a ZIP that `choose` picks from all its names. */
+export async function* unzip(
+  bytes: Uint8Array,
+  choose: (names: string[]) => string[],
+  mostUnpacked = MOST_UNPACKED,
+) {
   const entries = directoryOf(bytes)
   if (entries.some(({ name }) => leavesFolder(name))) throw unreadable('压缩包里有不安全的文件名')
   const chosen = new Set(choose(entries.map(({ name }) => name)))
   const wanted = entries.filter(({ name }) => chosen.has(name))
   if (wanted.some(({ isEncrypted }) => isEncrypted)) throw unreadable('压缩包已加密，请先解压再导入')
-  if (wanted.reduce((sum, { size }) => sum + size, 0) > MOST_UNPACKED) throw tooLarge()
+  if (wanted.reduce((sum, { size }) => sum + size, 0) > mostUnpacked) throw tooLarge()
   for (const { name, isStored, size, packed } of wanted) {
     // The stated size is the limit, so an entry that understates it gets no further
     const content = isStored
