@@ -1,6 +1,13 @@
 import { Refusal } from '../../../guards/refusal.ts'
 import { workQueue } from '../../../workQueue.ts'
-import { assertFit, type Conversation, type Message, type Reading, unreadable } from './conversation.ts'
+import {
+  assertFit,
+  type Conversation,
+  type Message,
+  type Reading,
+  tooMuch,
+  unreadable,
+} from './conversation.ts'
 import { decodeText } from './decode.ts'
 import { readPage } from './page.ts'
 import { conversationsIn, isConversation } from './records.ts'
@@ -64,6 +71,9 @@ async function readHtml(fileName: string, html: string): Promise<Reading> {
     : readPlain(fileName, text.trim())
 }
 
+/** In characters. Unlike JSON, such a text is held and read in one piece. */
+const LONGEST_TEXT = 40_000_000
+
 /** Goes by the content where that is plain, and else by the ending of the name. */
 export async function readText(fileName: string, pieces: string[]): Promise<Reading> {
   const start = pieces
@@ -73,6 +83,7 @@ export async function readText(fileName: string, pieces: string[]): Promise<Read
   if (!start) throw nothingFound()
   if (/\.jsonl?$/i.test(fileName) || /^(\[\s*)?\{\s*"/.test(start))
     return { conversations: await readJson(pieces) }
+  if (pieces.reduce((sum, { length }) => sum + length, 0) > LONGEST_TEXT) throw tooMuch()
   const text = pieces.splice(0).join('').trim() // The pieces take as much memory as the text
   if (/\.html?$/i.test(fileName) || /^<(!doctype html|html)/i.test(start)) return readHtml(fileName, text)
   if (/\.[ct]sv$/i.test(fileName))
