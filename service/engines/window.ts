@@ -1,4 +1,4 @@
-import type { Endpoint } from '../settings.ts'
+import { type Endpoint, SMALLEST_CONTEXT } from '../settings.ts'
 
 export const DEFAULT_CONTEXT_LENGTH = 32_000
 /** The rest of the window stays free for the answer. */
@@ -7,8 +7,9 @@ const PROMPT_SHARE = 0.8
 const MESSAGE_TOKENS = 4
 const GAP = '\n……\n'
 
+/** Whoever enters less has most likely left out the thousands. */
 export const contextLengthOf = (endpoint?: Endpoint) =>
-  Number(endpoint?.context_length) || DEFAULT_CONTEXT_LENGTH
+  Math.max(SMALLEST_CONTEXT, Number(endpoint?.context_length) || DEFAULT_CONTEXT_LENGTH)
 
 /** How many tokens a prompt may have. */
 export const promptRoomOf = (contextLength: number) => Math.floor(contextLength * PROMPT_SHARE)

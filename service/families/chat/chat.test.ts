@@ -276,6 +276,24 @@ test('a configured model answers in a stream, one message a line', async () => {
   expect((await conversation.history()).at(-1)?.content).toBe('好啊。\n\n那就周六。')
 })
 
+test('an open chat asks a slow model for one follow-up at a time, and a failing one ever more rarely', async () => {
+  const conversation = talk()
+  await conversation.send('你好')
+  useModel(conversation)
+  const asked = vi.fn<typeof fetch>(async () => new Response('', { status: 500 }))
+  vi.stubGlobal('fetch', asked)
+  const followUp = () => conversation.read('/api/chat/顾/followup')
+  vi.setSystemTime(evening + hour)
+  await Promise.all([followUp(), followUp()])
+  expect(asked).toHaveBeenCalledTimes(1)
+  for (let minute = 1; minute < 110; minute++) {
+    vi.setSystemTime(evening + hour + minute * 60_000)
+    await followUp()
+  }
+  // After a quarter, three quarters and seven quarters of an hour
+  expect(asked).toHaveBeenCalledTimes(4)
+})
+
 test('the model is told what a picture shows that the user sends', async () => {
   const conversation = talk()
   const { store, account, service } = conversation

@@ -52,8 +52,11 @@ export function idleTalk(service: Service) {
   const conversation = conversations(service)
   const writingNow = new Set<number>()
 
+  const lastPlace = ({ id }: StoredCharacter) => history.latest(id, 1)[0]?.at
+
   async function speak(character: StoredCharacter, shown: Line[]) {
     const stored = conversation.linesOf(character)
+    const before = lastPlace(character)
     const text = await writer
       .say(character.account, conversation.sceneOf(character, shown.length ? shown : stored), {
         purpose: 'proactive',
@@ -64,7 +67,8 @@ export function idleTalk(service: Service) {
       })
       .catch(ignoreModelFailure)
     const content = spoken(text ?? '')
-    if (!content || !records.byId(character.id)) return ''
+    // While a slow model wrote, the user may have taken the conversation up again
+    if (!content || !records.byId(character.id) || lastPlace(character) !== before) return ''
     store.transaction(() => {
       planned.markSent(planned.add(character.id, { kind: 'idle', due_at: now() }), 'idle', content, now())
       // Not pushed: the chat appends the line itself
