@@ -79,7 +79,7 @@ function firstPhoneFrom(phone = '') {
 const withoutEnd = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
 /** Below this no persona has room beside a conversation. */
-const SMALLEST_CONTEXT = 2048
+export const SMALLEST_CONTEXT = 2048
 
 function modelsFrom(environment: NodeJS.ProcessEnv): ServiceSettings['models'] {
   const { address, wholeNumber } = settingValues(environment)

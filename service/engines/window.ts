@@ -16,9 +16,15 @@ export const promptRoomOf = (contextLength: number) => Math.floor(contextLength 
 
 /** At most so many: a Chinese character is up to two tokens, and two Latin letters are about one. */
 export function tokensIn(text: string): number {
-  const wide = text.match(/[^\0-\x7f]/g)?.length ?? 0
-  return Math.ceil(wide * 2 + (text.length - wide) / 2)
+  const narrow = text.replace(/[^\0-\x7f]+/g, '').length
+  return Math.ceil((text.length - narrow) * 2 + narrow / 2)
 }
+
+/** Whole lines or sentences, and never half of a surrogate pair. */
+const toLastStop = (text: string) =>
+  text.replace(/(?<=[\n。！？])[^\n。！？]*$|[\ud800-\udbff]$/, '').trimEnd()
+const fromFirstStop = (text: string) =>
+  text.replace(/^[^\n。！？]*[\n。！？](?=.)|^[\udc00-\udfff]/s, '').trimStart()
 
 /** The beginning and the end of a text that has more tokens than there is room for. */
 export function withoutMiddle(text: string, room: number): string {
@@ -28,9 +34,7 @@ export function withoutMiddle(text: string, room: number): string {
     length = Math.max(0, Math.min(length - 1, Math.floor((length * room) / tokensIn(short)) - GAP.length))
     // In a history what came last matters most, and rules stand first or last
     const end = Math.ceil((length * 2) / 3)
-    short = [text.slice(0, length - end), text.slice(text.length - end)]
-      .map((part) => part.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, ''))
-      .join(GAP)
+    short = [toLastStop(text.slice(0, length - end)), fromFirstStop(text.slice(text.length - end))].join(GAP)
   }
   return short
 }

@@ -152,13 +152,29 @@ function blocksOf(scene: Scene): string[] {
   ].filter(Boolean)
 }
 
-/** Who the character is and what it knows. Where room is short, the pictures go first, then parts of the longest blocks. */
+/** What a prompt can't do without. */
+const CORE = /^(你是|【(你是谁|怎么写)】)/
+/** In tokens; shorter ones would hold little more than their title. */
+const SHORTEST_CUT = 260
+
+/**
+ * Who the character is and what it knows. Where room is short, the pictures go first, then parts of the longest blocks.
+ * In a very small window the longest are left out.
+ */
 export function systemPromptFor(scene: Scene, room = Number.POSITIVE_INFINITY): string {
   const whole = blocksOf(scene).join('\n\n')
   if (tokensIn(whole) <= room) return whole
-  const blocks = blocksOf({ ...scene, character: { ...scene.character, imageSharing: 'off' } })
-  const most = levelFor(blocks.map(tokensIn), room - blocks.length)
-  return blocks.map((block) => withoutMiddle(block, most)).join('\n\n')
+  let blocks = blocksOf({ ...scene, character: { ...scene.character, imageSharing: 'off' } })
+  const details = blocks
+    .filter((block) => !CORE.test(block))
+    .sort((one, other) => tokensIn(one) - tokensIn(other))
+  const most = () => levelFor(blocks.map(tokensIn), room - blocks.length)
+  while (details.length && most() < SHORTEST_CUT) {
+    const longest = details.pop()
+    blocks = blocks.filter((block) => block !== longest)
+  }
+  const longest = most()
+  return blocks.map((block) => withoutMiddle(block, longest)).join('\n\n')
 }
 
 const directionOf = (direction: string): ModelMessage => ({

@@ -49,7 +49,7 @@ test('the model sees ten earlier rounds however many bubbles they have, or what 
   expect(promptFor(scene, { contextLength: 100 }).slice(1)).toEqual([{ role: 'user', content: '现在呢' }])
 })
 
-test.each([4096, 8192])(
+test.each([2048, 4096, 8192])(
   'a window of %i holds the last turns before persona detail and pictures',
   (contextLength) => {
     const persona = `你在旧车站工作。${'你有很多往事。'.repeat(700)}`
