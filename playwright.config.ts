@@ -3,6 +3,7 @@ import { findChromium } from './tools/ready.mjs'
 
 export default defineConfig({
   testDir: 'tests',
+  testMatch: '**/*.spec.ts',
   outputDir: 'test-results',
   fullyParallel: true,
   workers: 4,

@@ -125,6 +125,18 @@ export default defineConfig({
         },
       },
       {
+        extends: true,
+        root: here('.'),
+        test: {
+          // The client's modules and the service's together, without a browser
+          name: 'both',
+          include: ['tests/**/*.test.ts'],
+          environment: 'node',
+          testTimeout,
+          unstubGlobals: true,
+        },
+      },
+      {
         root: here('.'),
         test: {
           name: 'service',

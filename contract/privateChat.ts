@@ -1,6 +1,6 @@
 import type { Agent } from './agent.ts'
 import { bigEventOf, type SafetyIntervention, safetyOf } from './chat.ts'
-import { fieldsOf, textOf, textsOf } from './fields.ts'
+import { fieldsOf, listOf, optionalNumber, textOf, textsOf } from './fields.ts'
 import type { BigEvent } from './life.ts'
 
 /** How many earlier messages a user's send carries. */
@@ -25,11 +25,17 @@ export interface PrivateChatRequest {
   sticker_id?: string
   music_context?: string
   free_trial?: boolean
+  /** The `id` of the message to answer, in the device's list. */
+  message_id?: number
 }
+
+/** What the ids of the music chat's turns begin with. */
+export const MUSIC_TURN_PREFIX = 'mp-'
 
 export type PrivateChatStreamEvent =
   | { type: 'content' | 'segment'; content: string }
-  | { type: 'done' }
+  /** `written` holds the ids of the messages as which the service keeps the reply, until the device has cut its own. */
+  | { type: 'done'; written?: number[] }
   | { type: 'error'; error: string }
   | { type: 'content_intercepted'; message: string }
   | ({ type: 'safety_intervention' } & SafetyIntervention)
@@ -47,7 +53,7 @@ export function privateChatEventOf(value: unknown): PrivateChatStreamEvent | und
     case 'segment':
       return { type, content: textOf(fields.content) }
     case 'done':
-      return { type }
+      return { type, written: fields.written ? listOf(fields.written, optionalNumber) : undefined }
     case 'error':
       return { type, error: textOf(fields.error) }
     case 'content_intercepted':
@@ -67,10 +73,26 @@ export function privateChatEventOf(value: unknown): PrivateChatStreamEvent | und
   }
 }
 
-/** A message in the service's copy of a private chat; `ts` is the client's own time, in epoch milliseconds. */
+/** A message of a private chat, as the user's devices and the service exchange it. */
 export interface CopiedMessage extends HistoryLine {
+  /**
+   * Names the message on every device and in the service. It is also its place in the chat: epoch microseconds, of which
+   * `ts` has the milliseconds.
+   */
+  id: number
   ts: number
   images?: string[]
+  /** The ids of the service's own messages that this one, together with others of the same reply, takes the place of. */
+  instead?: number[]
+}
+
+/** Both sides compare the sums of `id % ID_DIGEST`, which stay exact for any number of messages. */
+export const ID_DIGEST = 1_000_003
+
+/** The `id` of a message that was stored before messages had one; `previous` is that of the message before it. */
+export const idFromTime = (ts: number, previous = -1) => {
+  const first = Math.floor(ts) * 1000
+  return previous >= first && previous < first + 999 ? previous + 1 : first
 }
 
 /** The weather where the user is. The numbers are null and the condition is empty when the forecast failed. */

@@ -16,19 +16,19 @@ export const privateChatClient = {
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
     fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
 
-  /**
-   * `whole` also asks for the exchanges that no device has uploaded yet. If the service, like the device, has `held`
-   * messages before the time `from`, it leaves them out and returns their number as `skipped`.
-   */
-  history: checked(recordOf, (agentId: string, range: { whole?: 1; held?: number; from?: number }) => [
+  /** The service leaves out what lies before the id `from` if its messages there have the same `sum`. */
+  history: checked(recordOf, (agentId: string, range: { from?: number; sum?: number }) => [
     'GET',
     `/api/agent/history${queryOf({ agentId, ...range })}`,
   ]),
-  importHistory: checked(recordOf, (agentId: string, messages: CopiedMessage[], removed?: number[]) => [
-    'POST',
-    '/api/agent/history/import',
-    { agentId, messages, removed },
-  ]),
+  importHistory: checked(
+    recordOf,
+    (agentId: string, messages: CopiedMessage[], taken: { removed?: number[]; cleared?: number }) => [
+      'POST',
+      '/api/agent/history/import',
+      { agentId, messages, ...taken },
+    ],
+  ),
   pushedMessages: checked(
     (reply) => reply,
     (agentId: string) => ['GET', at`/api/chat/${agentId}/history`],
@@ -60,7 +60,7 @@ export const privateChatClient = {
     background,
   ),
   greeting: checked(
-    (reply) => textOf(recordOf(reply).msg).trim(),
+    recordOf,
     (body: ContextGreetingRequest) => ['POST', '/api/agent/context-greeting', body],
     background,
   ),

@@ -1,6 +1,7 @@
 import { privateChatEventOf } from '../../../contract/privateChat.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
+import type { PrivateMessage } from '../history/privateMessage.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 import { attachReplyPictures } from '../reply/replyPictures.ts'
 import type { ChatState } from '../useChatState.ts'
@@ -8,10 +9,15 @@ import type { ChatState } from '../useChatState.ts'
 const CARD_HISTORY = 8
 
 /** Lets the agent answer the card that was just added. The chat isn't busy meanwhile, and a failure stays silent. */
-export async function runCardReply({ history, agent, bigEvent, requestFor }: ChatState, instruction: string) {
+export async function runCardReply(
+  { history, agent, bigEvent, requestFor }: ChatState,
+  card: PrivateMessage | undefined,
+  instruction: string,
+) {
   const start = history.nextTime()
   const pictures: string[] = []
   let text = ''
+  let written: number[] | undefined
 
   function take(value: unknown) {
     const event = privateChatEventOf(value)
@@ -20,16 +26,18 @@ export async function runCardReply({ history, agent, bigEvent, requestFor }: Cha
     else if (event?.type === 'big_event') bigEvent.value = event.event
     else if (event?.type === 'images') pictures.push(...event.images)
     else if (event?.type === 'sticker') pictures.push(event.url)
+    else if (event?.type === 'done') written = event.written
   }
 
   try {
-    const response = await privateChatClient.reply(requestFor(instruction, CARD_HISTORY))
+    const request = { ...requestFor(instruction, CARD_HISTORY), message_id: card?.id }
+    const response = await privateChatClient.reply(request)
     if (!response.ok) return
     await readDataLines(response.body, take)
   } catch {
     return
   }
-  if (text.trim()) history.append({ role: 'assistant', content: text.trim() })
+  if (text.trim()) history.append({ role: 'assistant', content: text.trim(), instead: written })
   attachReplyPictures(history, pictures, start, agent.value.name)
   void refreshCredits()
 }

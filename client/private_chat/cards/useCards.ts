@@ -2,12 +2,7 @@ import { computed } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { MusicCard } from '../../../contract/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
-import {
-  privateStarCard,
-  type StarCard,
-  type StarSent,
-  starCardText,
-} from '../../conversation/chatkit/coins/starCard.ts'
+import { privateStarCard, type StarSent, starCardText } from '../../conversation/chatkit/coins/starCard.ts'
 import type { GiftSent } from '../../conversation/chatkit/gifts/giftCard.ts'
 import { useGiving } from '../../conversation/chatkit/useGiving.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
@@ -23,19 +18,16 @@ export function useCards(chat: ChatState) {
   const queryName = textOf(useRoute().query.name)
   const giving = useGiving()
 
-  const requestStarReply = (star: StarCard) => runCardReply(chat, starInstruction(star, userStore.username))
-  const requestGiftReply = (sent: GiftSent) => runCardReply(chat, giftInstruction(sent, userStore.username))
-
   function addStarMessage(sent: StarSent) {
     const star = privateStarCard(sent, chatKey, agent.value.name || '角色')
-    history.append({ role: 'user', content: starCardText(sent), star })
-    void requestStarReply(star)
+    const [card] = history.append({ role: 'user', content: starCardText(sent), star })
+    void runCardReply(chat, card, starInstruction(star, userStore.username))
   }
 
   function addGiftMessage(sent: GiftSent) {
     if (!sent.text) return
-    history.append({ role: 'user', content: sent.text, giftBox: sent.card })
-    void requestGiftReply(sent)
+    const [card] = history.append({ role: 'user', content: sent.text, giftBox: sent.card })
+    void runCardReply(chat, card, giftInstruction(sent, userStore.username))
   }
 
   function openStarCard({ id, ts, star }: PrivateMessage) {

@@ -1,4 +1,5 @@
-import { listOf, optionalNumber } from '../../../contract/fields.ts'
+import { listOf, numberOf, optionalNumber, recordOf } from '../../../contract/fields.ts'
+import { idFromTime } from '../../../contract/privateChat.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { privateChatKey } from '../../shell/stores/privateChats.ts'
 import { type PrivateMessage, storedFormOf } from './privateMessage.ts'
@@ -16,6 +17,14 @@ const reductions: ((message: StoredMessage) => StoredMessage)[] = [
   },
   ({ star, ...message }) => ({ ...message, images: undefined, star: star && { ...star, cover: {} } }),
 ]
+
+/** What the user took out of the chat and the service hasn't heard of yet. */
+export interface Removals {
+  /** The ids of single messages. */
+  removed: number[]
+  /** The chat was emptied of all messages up to this id; 0 when it wasn't. */
+  cleared: number
+}
 
 /** One agent's history on the device. */
 export function historyStorage(agentId: string) {
@@ -47,10 +56,16 @@ export function historyStorage(agentId: string) {
     },
     erase: () => deviceStorage.remove(key),
 
-    /** The times of removed messages that the service's copy may still hold. */
-    removed: () => listOf(deviceStorage.json(removedKey), optionalNumber),
-    setRemoved(times: number[]) {
-      if (times.length) deviceStorage.setJson(removedKey, times)
+    removals(): Removals {
+      const stored = deviceStorage.json(removedKey)
+      // An older version stored a list of times
+      if (Array.isArray(stored))
+        return { removed: listOf(stored, optionalNumber).map((ts) => idFromTime(ts)), cleared: 0 }
+      const { removed, cleared } = recordOf(stored)
+      return { removed: listOf(removed, optionalNumber), cleared: numberOf(cleared) }
+    },
+    setRemovals({ removed, cleared }: Removals) {
+      if (removed.length || cleared) deviceStorage.setJson(removedKey, { removed, cleared })
       else deviceStorage.remove(removedKey)
     },
   }

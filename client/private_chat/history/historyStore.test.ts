@@ -58,7 +58,7 @@ test('a removed message stays away, also while the service has not heard of it',
   history.remove(history.messages.value.slice(1))
   await history.loadPrivateHistory('晚')
   expect(texts()).toEqual(['留'])
-  expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed: [2] })
+  expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed: [2000] })
 })
 
 test('pushed messages come once each: by their time, or by their text when they have none', async () => {
@@ -93,7 +93,7 @@ test('a full storage loses embedded pictures first, and keeps times and cards', 
     images: ['data:image/png;base64,AA', '/api/a.png'],
   })
   expect(deviceStorage.json(key)).toEqual([
-    { role: 'user', content: '图', ts: 7, star, images: ['/api/a.png'] },
+    { id: expect.any(Number), role: 'user', content: '图', ts: 7, star, images: ['/api/a.png'] },
   ])
   expect(service.sent('POST /api/agent/history/import')).toEqual([])
 })

@@ -1,32 +1,25 @@
 import { shallowRef } from 'vue'
-import { numberOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { starFromText } from '../cards/cardTexts.ts'
 import { privateChatClient } from '../privateChatClient.ts'
+import { historyExchange } from './historyExchange.ts'
 import { historyStorage } from './historyStorage.ts'
 import {
   attachMusicCards,
   liftImages,
   messagesOf,
-  missingFrom,
   type NewMessage,
-  nextMessageId,
+  newMessageId,
   type PrivateMessage,
   stampMissingTimes,
-  storedFormOf,
 } from './privateMessage.ts'
 
 declare global {
   interface Window {
-    /** The agents whose history was handed to the service in this page load. */
-    __agentHistoryImported?: Record<string, 1>
     /** The open chat has got the messages that the service delivered while it was closed. */
     __backendHistoryLoaded?: boolean
   }
 }
-
-/** How many of the last messages are compared with the service's copy one by one. */
-const COMPARED_END = 200
 
 function createHistory(agentId: string) {
   const storage = historyStorage(agentId)
@@ -34,8 +27,6 @@ function createHistory(agentId: string) {
   /** The stored text as of the last read or write, to detect changes by backups or the home screen. */
   let storedText: string | undefined
   let isUnsaved = false
-  /** Removed since the last request for the service's messages, whose answer may still hold them. */
-  let justRemoved = new Set<number>()
   let agentName = ''
   const listeners = new Set<(message: PrivateMessage) => void>()
 
@@ -47,34 +38,24 @@ function createHistory(agentId: string) {
     })
   }
 
-  async function handOver() {
-    window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
-    const removed = storage.removed()
-    try {
-      await privateChatClient.importHistory(
-        agentId,
-        messages.value.map(storedFormOf),
-        removed.length ? removed : undefined,
-      )
-      const confirmed = new Set(removed)
-      storage.setRemoved(storage.removed().filter((ts) => !confirmed.has(ts)))
-    } catch {
-      // The next page load hands it over again
-    }
-  }
-
-  function savePrivateHistory() {
-    const outcome = storage.write(messages.value)
+  function change(list: PrivateMessage[]) {
+    messages.value = list
+    const outcome = storage.write(list)
     storedText = storage.text()
     if (outcome === 'failed' && !isUnsaved) showToast('本机存储空间不足，新的聊天记录暂时无法保存', 'error')
     isUnsaved = outcome === 'failed'
-    if (outcome === 'whole' && !window.__agentHistoryImported?.[agentId]) void handOver()
   }
 
-  function change(list: PrivateMessage[]) {
-    messages.value = list
-    savePrivateHistory()
-  }
+  const service = historyExchange({
+    agentId,
+    storage,
+    messages,
+    change,
+    add: (list, received) =>
+      [...list, ...withCards(stampMissingTimes(received, nextTime()))].sort(
+        (one, other) => one.id - other.id,
+      ),
+  })
 
   function readStored() {
     const text = storage.text()
@@ -82,63 +63,49 @@ function createHistory(agentId: string) {
     storedText = text
     const stored = liftImages(messagesOf(storage.parse(text)))
     const lacksTimes = stored.some(({ ts }) => !ts)
-    messages.value = withCards(lacksTimes ? stampMissingTimes(stored, Date.now()) : stored)
-    if (lacksTimes) savePrivateHistory()
+    const list = withCards(lacksTimes ? stampMissingTimes(stored, Date.now()) : stored)
+    if (lacksTimes) change(list)
+    else messages.value = list
   }
 
-  function merge(received: PrivateMessage[]) {
-    if (received.length === 0) return
-    const removed = new Set([...justRemoved, ...storage.removed()])
-    const missing = missingFrom(
-      messages.value,
-      received.filter(({ ts }) => !removed.has(ts)),
+  /** Always later than the last message, also one that was cleared: the order of the ids is that of the list. */
+  const nextTime = () =>
+    Math.max(
+      Date.now(),
+      (messages.value.at(-1)?.ts ?? 0) + 1,
+      Math.floor(storage.removals().cleared / 1000) + 1,
     )
-    if (missing.length) {
-      const added = withCards(stampMissingTimes(missing, nextTime()))
-      change([...messages.value, ...added].sort((a, b) => a.ts - b.ts))
-    }
+
+  function noteRemoved(ids: number[]) {
+    const { removed, cleared } = storage.removals()
+    storage.setRemovals({ removed: [...removed, ...ids], cleared })
+    service.tellSoon()
   }
 
-  /** What to ask of the service's copy: all of it for an empty chat, only the end for a long one. */
-  function wantedRange() {
-    const list = messages.value
-    if (list.length + justRemoved.size === 0) return { whole: 1 as const }
-    const from = list.at(-COMPARED_END)?.ts
-    return from ? { from, held: list.findIndex(({ ts }) => ts >= from) } : {}
-  }
-
-  /** Always later than the last message, since messages are identified by their time. */
-  const nextTime = () => Math.max(Date.now(), (messages.value.at(-1)?.ts ?? 0) + 1)
-
-  function noteRemoved(gone: PrivateMessage[]) {
-    const times = gone.map(({ ts }) => ts)
-    justRemoved = new Set([...justRemoved, ...times])
-    storage.setRemoved([...storage.removed(), ...times])
-    void handOver()
+  /** Ends the arrival of a reply, and gives those of its bubbles that are still there. */
+  function takeArrived(bubbles: PrivateMessage[]) {
+    const ids = new Set(bubbles.map(({ id }) => id))
+    for (const id of ids) service.arriving.delete(id)
+    return new Set(messages.value.filter(({ id }) => ids.has(id)))
   }
 
   return {
     /** Oldest first. A change replaces the list and the changed message. */
     messages,
     nextTime,
+    has: (wanted: number | undefined) => messages.value.some(({ id }) => id === wanted),
 
-    /** Shows the stored list at once, and merges the service's copy into it when that has come. */
+    /** Shows the stored list at once, and makes it one with the service's when that has come. */
     async loadPrivateHistory(name: string) {
       agentName = name
-      justRemoved = new Set(storage.removed())
       readStored()
-      const copy = await privateChatClient.history(agentId, wantedRange()).catch(() => undefined)
-      const received = messagesOf(copy?.messages)
-      merge(received)
-      const copied = received.length + numberOf(copy?.skipped, 0)
-      const isCopyBehind = copied > 0 && copied < messages.value.length
-      if (isCopyBehind && !window.__agentHistoryImported?.[agentId]) savePrivateHistory()
+      await service.compare()
     },
 
     async loadPushedMessages() {
       try {
         const pushed = messagesOf(await privateChatClient.pushedMessages(agentId))
-        merge(
+        service.receive(
           pushed
             .map(
               (item): PrivateMessage => ({
@@ -155,13 +122,47 @@ function createHistory(agentId: string) {
       }
     },
 
+    /**
+     * A message that the service has written too names the service's own in `instead`; the list is empty while the reply
+     * is still arriving. `replyArrived` or `replyBrokeOff` ends that.
+     */
     append(...added: NewMessage[]): PrivateMessage[] {
       const first = nextTime()
-      const stamped = added.map((message, place) => ({ ts: first + place, ...message, id: nextMessageId() }))
-      const complete = attachMusicCards(stamped)
-      if (complete.length) change([...messages.value, ...complete])
+      const known = new Set(messages.value.map(({ id }) => id))
+      const complete = attachMusicCards(
+        added
+          .filter(({ instead = [] }) => !instead.some((id) => known.has(id)))
+          .map((message, place) => {
+            const ts = message.ts ?? first + place
+            return { ...message, ts, id: newMessageId(ts) }
+          }),
+      )
+      if (complete.length === 0) return complete
+      for (const { id, instead } of complete) if (instead?.length === 0) service.arriving.add(id)
+      change([...messages.value, ...complete])
+      service.tellSoon(complete)
       for (const message of complete) for (const listener of listeners) listener(message)
       return complete
+    },
+
+    /** The service keeps the reply as `written`, if at all; the bubbles on the screen take its place. */
+    replyArrived(bubbles: PrivateMessage[], written: number[] = []) {
+      const arrived = takeArrived(bubbles)
+      const own = new Set(written)
+      const instead = written.length ? written : undefined
+      if (messages.value.some(({ id }) => own.has(id)))
+        change(messages.value.filter((message) => !arrived.has(message)))
+      else if (arrived.size)
+        change(messages.value.map((message) => (arrived.has(message) ? { ...message, instead } : message)))
+      else if (instead) noteRemoved(instead) // The user took the message back meanwhile
+      service.tellSoon([...arrived])
+    },
+
+    /** What came of the reply stays until the service gives all of it, unless a repeat brings it from its beginning. */
+    replyBrokeOff(bubbles: PrivateMessage[], isRepeated: boolean) {
+      const arrived = takeArrived(bubbles)
+      if (isRepeated && arrived.size) change(messages.value.filter((message) => !arrived.has(message)))
+      service.compareSoon()
     },
 
     /** Tells of every message that is said from now on, never of loaded ones. Gives the function that ends this. */
@@ -170,24 +171,29 @@ function createHistory(agentId: string) {
       return () => void listeners.delete(listener)
     },
 
-    update: (id: number, fields: Partial<NewMessage>) =>
-      change(messages.value.map((message) => (message.id === id ? { ...message, ...fields } : message))),
+    update(id: number, fields: Partial<NewMessage>) {
+      change(messages.value.map((message) => (message.id === id ? { ...message, ...fields } : message)))
+      service.tellSoon(messages.value.filter((message) => message.id === id))
+    },
 
-    /** Also from the service's copy, which would bring them back at the next opening. */
+    /** On all devices. */
     remove(gone: PrivateMessage[]) {
       if (gone.length === 0) return
       const ids = new Set(gone.map(({ id }) => id))
-      messages.value = messages.value.filter(({ id }) => !ids.has(id))
-      noteRemoved(gone)
-      savePrivateHistory()
+      const list = messages.value.filter(({ id }) => !ids.has(id))
+      const replaced = new Set(list.flatMap(({ instead = [] }) => instead))
+      const own = gone.flatMap(({ instead = [] }) => instead.filter((id) => !replaced.has(id)))
+      change(list)
+      noteRemoved([...new Set([...ids, ...own])])
     },
 
     clear() {
-      const gone = messages.value
+      const cleared = newMessageId(nextTime())
       messages.value = []
       storage.erase()
       storedText = undefined
-      noteRemoved(gone)
+      storage.setRemovals({ removed: [], cleared })
+      service.tellSoon()
     },
   }
 }

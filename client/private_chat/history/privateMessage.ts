@@ -1,14 +1,14 @@
 import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/chat.ts'
 import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from '../../../contract/fields.ts'
-import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import { type CopiedMessage, idFromTime } from '../../../contract/privateChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { replaceEnded } from '../../conversation/chatkit/markup/markup.ts'
 import { parseMusicCard } from '../../conversation/chatkit/music/musicCard.ts'
 import { starOf } from '../cards/cardTexts.ts'
 
 export interface PrivateMessage extends CopiedMessage {
-  /** Names the message while the page lives, over all changes to it. */
-  id: number
+  /** Stored before messages had an `id`; the service may know it under another one. */
+  isOld?: boolean
   star?: StarCard
   /** `role` is the label of the quoted sender. */
   replyTo?: { role: string; content: string }
@@ -20,8 +20,8 @@ export interface PrivateMessage extends CopiedMessage {
 
 export type NewMessage = Omit<PrivateMessage, 'id' | 'ts'> & { ts?: number }
 
-let lastId = 0
-export const nextMessageId = () => ++lastId
+/** The random part keeps messages apart that two devices make in the same millisecond. */
+export const newMessageId = (ts: number) => ts * 1000 + Math.floor(Math.random() * 1000)
 
 /** The service's stamps count microseconds; milliseconds are what tells pushed messages apart. */
 function timeOf(ts: unknown): number {
@@ -29,35 +29,48 @@ function timeOf(ts: unknown): number {
   return stamp ? chatTsToMillis(stamp) + Number(millis) : Math.max(0, optionalNumber(ts) ?? 0)
 }
 
-/** Reads a stored or received list entry by entry. A message without a time has `ts` 0. */
-export const messagesOf = (list: unknown): PrivateMessage[] =>
-  listOf(list, (entry) => {
+/** Reads a stored or received list entry by entry. A message without a time has `ts` and `id` 0. */
+export function messagesOf(list: unknown): PrivateMessage[] {
+  let previous = -1
+  return listOf(list, (entry) => {
     const fields = fieldsOf(entry)
     if (!fields) return
+    const ts = typeof fields.ts === 'number' ? fields.ts : timeOf(fields.ts)
+    const id = optionalNumber(fields.id)
     const message: PrivateMessage = {
-      id: nextMessageId(),
+      id: id ?? (ts && idFromTime(ts, previous)),
       role: fields.role === 'user' ? 'user' : 'assistant',
       content: textOf(fields.content),
-      ts: typeof fields.ts === 'number' ? fields.ts : timeOf(fields.ts),
+      ts,
     }
+    previous = message.id
+    if (id === undefined) message.isOld = true
     if (fields.images) message.images = textsOf(fields.images)
     if (fields.star) message.star = starOf(fields.star)
+    if (fields.instead) message.instead = listOf(fields.instead, optionalNumber)
     return message
   })
+}
 
 /** What the backup, the home screen and the service read. */
-export const storedFormOf = ({ role, content, ts, images, star }: PrivateMessage) => ({
+export const storedFormOf = ({ id, isOld, role, content, ts, images, star, instead }: PrivateMessage) => ({
+  id: isOld ? undefined : id,
   role,
   content,
   ts,
   images: images?.length ? images : undefined,
   star,
+  instead,
 })
 
 /** Gives messages without a time one each, rising in the order of the list. */
 export function stampMissingTimes(messages: PrivateMessage[], now: number): PrivateMessage[] {
   let next = now
-  return messages.map((message) => (message.ts ? message : { ...message, ts: next++ }))
+  return messages.map((message) => {
+    if (message.ts) return message
+    const ts = next++
+    return { ...message, ts, id: idFromTime(ts) }
+  })
 }
 
 export const union = (...lists: (string[] | undefined)[]) => [
@@ -89,21 +102,5 @@ export function attachMusicCards<Message extends NewMessage>(messages: Message[]
     const mayHoldSong = message.role === 'assistant' && /\[music:|:\/\//.test(message.content)
     const musicCard = mayHoldSong && parseMusicCard(message.content)
     return musicCard ? { ...message, musicCard } : message
-  })
-}
-
-/** The received messages that no local one covers. One without a time is known by its text. */
-export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
-  const earliest = received.reduce((least, { ts }) => Math.min(least, ts), Infinity)
-  const times = { user: new Set<number>(), assistant: new Set<number>() }
-  for (const { role, ts } of local) if (ts >= earliest) times[role].add(ts)
-  const unknown = liftImages(received.filter(({ role, ts }) => !times[role].has(ts)))
-  if (unknown.every(({ ts }) => ts)) return unknown
-  const wordsOf = ({ content, images = [] }: PrivateMessage) => content.trim() || images.join()
-  const texts = new Set(local.map(wordsOf))
-  return unknown.filter((message) => {
-    const isNew = message.ts > 0 || !texts.has(wordsOf(message))
-    texts.add(wordsOf(message))
-    return isNew
   })
 }

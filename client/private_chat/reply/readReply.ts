@@ -26,22 +26,27 @@ async function countTip({ chatKey, displayName }: ChatState) {
 }
 
 /**
- * Turns a streamed answer into bubbles while it arrives, and notes them in `bubbles`. False when the stream broke and
- * the send has to be made again.
+ * Turns the streamed answer to a message into bubbles while it arrives, and notes them in `bubbles`. False when the stream
+ * broke and the send has to be made again.
  */
 export async function readReply(
   chat: ChatState,
   response: Response,
   request: WatchedRequest,
+  answered: number | undefined,
   bubbles: PrivateMessage[],
 ): Promise<boolean> {
   const { history, agent, pendingText, isReplying, joined } = chat
   const start = history.nextTime()
   let reply = newReply
+  let written: number[] | undefined
 
   function addBubbles(texts: string[]) {
     // A direction for the voice that was split off alone would be an empty bubble
-    const added = texts.filter(cleanReplyText).map((content): NewMessage => ({ role: 'assistant', content }))
+    if (!history.has(answered)) return // The user has taken the message back
+    const added = texts
+      .filter(cleanReplyText)
+      .map((content): NewMessage => ({ role: 'assistant', content, instead: [] }))
     bubbles.push(...history.append(...liftImages(added)))
     addToAlbum(
       texts.flatMap((text) => takeOwnPictures(text).pictures),
@@ -59,6 +64,8 @@ export async function readReply(
     switch (event.type) {
       case 'done':
         end()
+        written = event.written ?? []
+        history.replyArrived(bubbles, written)
         void refreshCredits()
         void countTip(chat)
         break
@@ -101,10 +108,14 @@ export async function readReply(
   const isComplete = await readDataLines(response.body, enqueue, request.arm).catch(() => false)
   await taking
 
-  if (reply.isEnded) return true
+  if (reply.isEnded) {
+    if (!written) history.replyArrived(bubbles)
+    return true
+  }
   // If closing the screen cut the stream, the service still has the whole reply
   if (!isComplete && (!reply.hasContent || chat.isClosed())) return false
   addBubbles([reply.pending])
   end()
+  history.replyBrokeOff(bubbles, false)
   return true
 }

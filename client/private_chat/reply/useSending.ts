@@ -45,19 +45,20 @@ export function useSending(chat: ChatState) {
         isReplying.value = false
         return
       }
-      if (await readReply(chat, response, request, bubbles)) return
+      if (await readReply(chat, response, request, body.message_id, bubbles)) return
     } catch {
       // No answer came; the signal tells why
     } finally {
       request.disarm()
     }
-    history.remove(bubbles) // The repeat brings the reply from its beginning
+    history.replyBrokeOff(bubbles, true)
     isReplying.value = false
     pendingText.value = ''
     return request.signal.aborted ? '连接超时了，这条没收到回复' : '网络中断了，这条没收到回复'
   }
 
   async function resend(body: PrivateChatRequest) {
+    if (!history.has(body.message_id)) return // Taken back meanwhile
     const failure = await attempt(body)
     if (failure) failureText.value = failure
   }
@@ -72,14 +73,15 @@ export function useSending(chat: ChatState) {
   /** Moves what the user has put together into a new message, and gives the request for it. */
   function takeMessage(text: string): PrivateChatRequest {
     const images = pendingImages.value.length ? pendingImages.value : undefined
-    const ts = history.nextTime()
+    const request = chat.requestFor(text, SENT_HISTORY)
+    const [message] = history.append({ role: 'user', content: text, images, replyTo: quote.value })
     const body: PrivateChatRequest = {
-      ...chat.requestFor(text, SENT_HISTORY),
-      client_msg_id: `pc-${ts}-${newKey('').slice(0, 8)}`,
+      ...request,
+      client_msg_id: `pc-${message?.ts}-${newKey('').slice(0, 8)}`,
+      message_id: message?.id,
       images,
       sticker_id: pendingStickerId.value || undefined,
     }
-    history.append({ role: 'user', content: text, ts, images, replyTo: quote.value })
     quote.value = undefined
     pendingImages.value = []
     pendingStickerId.value = ''
@@ -115,6 +117,7 @@ export function useSending(chat: ChatState) {
 
   async function retryLastSend() {
     if (!lastBody || isReplying.value) return
+    failureText.value = ''
     await resend(lastBody).catch(() => {
       failureText.value = '还是没发出去，请检查网络'
     })

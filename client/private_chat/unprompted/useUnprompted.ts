@@ -1,5 +1,5 @@
 import { onMounted, ref, watch } from 'vue'
-import { recordOf, textOf } from '../../../contract/fields.ts'
+import { listOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate, sleep } from '../../kit/time.ts'
 import { useEvery } from '../../kit/useEvery.ts'
@@ -44,6 +44,14 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
     }
   }
 
+  /** The service has the words already, as the messages `written`. */
+  const say = (content: string, written: unknown) =>
+    history.append({
+      role: 'assistant',
+      content,
+      instead: written ? listOf(written, optionalNumber) : undefined,
+    })
+
   async function runProactiveCheck() {
     if (
       !isSwitchedOn ||
@@ -54,7 +62,7 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
       return
     isChecking = true
     const request = proactiveCheckRequest(agent.value, messages.value, userStore.username, lastActivityAt)
-    const { triggered, content } = recordOf(
+    const { triggered, content, written } = recordOf(
       await privateChatClient.proactiveLine(request).catch(() => undefined),
     )
     isChecking = false
@@ -62,7 +70,7 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
     lastActivityAt = Date.now()
     proactiveLine.value = textOf(content)
     await sleep(PREVIEW_MS)
-    if (proactiveLine.value) history.append({ role: 'assistant', content: proactiveLine.value })
+    if (proactiveLine.value) say(proactiveLine.value, written)
     proactiveLine.value = ''
   }
 
@@ -70,10 +78,11 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
     const dayKey = `pc_greet_day_${chatKey}` as const
     if (isSpeaking() || deviceStorage.text(dayKey) === localDate()) return
     const context = messages.value.slice(-8).map(({ role, content }) => ({ role, content }))
-    const content = await privateChatClient.greeting({ slug: chatKey, context }).catch(() => '')
+    const greeting = await privateChatClient.greeting({ slug: chatKey, context }).catch(() => undefined)
+    const content = textOf(greeting?.msg).trim()
     // Another opening of the chat may have been greeted meanwhile
     if (!content || deviceStorage.text(dayKey) === localDate()) return
-    history.append({ role: 'assistant', content })
+    say(content, greeting?.written)
     deviceStorage.setText(dayKey, localDate())
   }
 

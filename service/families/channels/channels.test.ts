@@ -91,9 +91,8 @@ test('a message is answered, charged, and kept where the private chat finds it',
   expect((await state()).stats).toMatchObject({ recv: 1, sent: 1 })
   const around = [Date.now() - 60_000, Date.now() + 60_000].map((ts) => ({ role: 'user', content: '嗨', ts }))
   await api('/api/agent/history/import', { agentId: 'a1', messages: around })
-  const kept = (await api('/api/agent/history?agentId=a1')).messages as { content: string; ts: number }[]
+  const kept = (await api('/api/agent/history?agentId=a1')).messages as { content: string }[]
   expect(kept.map(({ content }) => content)).toEqual(['嗨', '<b>在吗', '在呢', '怎么啦', '嗨'])
-  expect(new Set(kept.map(({ ts }) => ts)).size).toBe(5)
 })
 
 test.each([

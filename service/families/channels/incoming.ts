@@ -5,9 +5,6 @@ import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels } from '../../store/chats/channels.ts'
-import { importedMessages } from '../../store/chats/importedMessages.ts'
-import { messages } from '../../store/chats/messages.ts'
-import { turns } from '../../store/chats/turns.ts'
 import { helpText, interventionFor } from '../../writer/safety.ts'
 import { conversations } from '../chat/conversations.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -38,14 +35,11 @@ export function answerChannels(service: Service) {
     const id = `${channel.kind}-${randomUUID()}`
     if (!conversation.accept(role, { id, text, search: false, extras: {} }).done)
       return refuse(channel, 'quota', '积分不足，请到 App 里充值后再聊。')
-    const saidAt = store.use(turns).find(role.id, id)?.at
-    const { reply, assistant_ts } = await conversation.answer(role.id, id, {
+    const { reply } = await conversation.answer(role.id, id, {
       purpose: 'channel',
       sections: [messengerSection],
     })
-    const answeredAt = store.use(messages).placeOf(role.id, assistant_ts)
-    if (!reply || !saidAt || !answeredAt) return out.noteUnanswered(channel, 'empty')
-    if (role.kind === 'agent') store.use(importedMessages).adopt(role.id, saidAt, answeredAt)
+    if (!reply) return out.noteUnanswered(channel, 'empty')
     await out.reply(channel, role, reply)
   }
 

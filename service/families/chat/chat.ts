@@ -92,7 +92,8 @@ export function chat(service: Service) {
     const { limit, before } = c.req.query()
     const count = clamp(Math.floor(Number(limit)) || PAGE, 1, LARGEST_PAGE)
     // The private chat keeps its own history and treats everything returned here as the agent's messages
-    if (character.kind === 'agent') return c.json(history.pushed(character.id, count).map(messageOf))
+    if (character.kind === 'agent')
+      return c.json(history.pushed(character.id, count).map((row) => ({ ...messageOf(row), id: row.at })))
     const rows = before
       ? history.before(character.id, history.placeOf(character.id, before) ?? 0, count)
       : history.latest(character.id, count)
@@ -191,7 +192,7 @@ export function chat(service: Service) {
       return c.json({ success: false, error: '这条消息不在记录里了' }, 404)
     }
     store.transaction(() => {
-      conversation.withdraw(c.get('character'), message.at)
+      conversation.withdraw(c.get('character'), (at) => at === message.at)
       history.remove(id, message.at)
       recordings.remove(c.get('character'), extrasOf(message).audio)
       known.forget(id, message.at)

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SkillSendReply } from '../../../contract/chat.ts'
+import { MUSIC_TURN_PREFIX } from '../../../contract/privateChat.ts'
 import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import { cardBag } from '../../money/cardBag.ts'
@@ -47,8 +48,8 @@ interface UserTurn {
   text: string
   search: boolean
   extras: MessageExtras
-  /** The client's own time of the message, where the client holds the conversation. */
-  sentAt?: number
+  /** The message's place, where the device has given it one. */
+  at?: number
   /** Credits on top of the price of a turn. */
   surcharge?: number
 }
@@ -66,10 +67,16 @@ interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' |
 
 export type Accepted = { done: true } | { done: false; need: number; credits: number }
 
+/** What a request for an answer gets. */
+export interface Answer extends SkillSendReply {
+  /** The places of an agent's reply. */
+  written?: number[]
+}
+
 interface Writing {
   /** What the character has written so far. */
   text: string
-  replies: Map<string, Promise<SkillSendReply>>
+  replies: Map<string, Promise<Answer>>
   last: Promise<unknown>
 }
 
@@ -92,6 +99,10 @@ const earnedBan = ({ role, content }: Line) =>
   role === 'user' && isForbidden(content) && !interventionFor(content)
 
 const isCallTurn = ({ client_msg_id }: Turn) => client_msg_id.startsWith(CALL_TURN_PREFIX)
+
+/** The talk beside a song is shown there, and not in the agent's private chat. */
+const isAside = ({ kind }: StoredCharacter, id: string) =>
+  kind === 'agent' && id.startsWith(MUSIC_TURN_PREFIX)
 
 export function conversations(service: Service) {
   const { store, now } = service
@@ -131,7 +142,8 @@ export function conversations(service: Service) {
 
   /** The conversation that the character sees for this turn; later user messages are left to their own turns. */
   function linesFor(character: StoredCharacter, turn: Turn): Line[] {
-    const rows = history.latest(character.id, LOOK_BACK)
+    const aside = Number(isAside(character, turn.client_msg_id))
+    const rows = history.latest(character.id, LOOK_BACK).filter(({ is_aside }) => is_aside === aside)
     const others = rows.filter(({ at, role }) => at < turn.at || (role === 'assistant' && at !== turn.at))
     const mine = history.find(character.id, turn.at)
     return [...others, ...(mine ? [mine] : [])].map(lineOf)
@@ -169,18 +181,18 @@ export function conversations(service: Service) {
   }
 
   /** Keeps the reply, if the turn still stands: the user may have cleared the conversation meanwhile. */
-  function settle(character: StoredCharacter, turn: Turn, text: string, written: string[]): SkillSendReply {
+  function settle(character: StoredCharacter, turn: Turn, text: string, written: string[]): Answer {
     return store.transaction(() => {
       if (!sent.find(character.id, turn.client_msg_id)) return { reply: '' }
       const said = history.find(character.id, turn.at)
       const flagged = withVoiceFlags(written, { text, isSpoken: !!said && extrasOf(said).type === 'voice' })
       const bubbles = flagged.map((bubble) => bubble.text)
-      const at = flagged
-        .map((bubble) => {
-          const voice = (bubble.voice && !isCallTurn(turn)) || undefined // A call has spoken it already
-          return history.add(character.id, 'assistant', bubble.text, { voice }, now())
-        })
-        .at(-1)
+      const shared = { isAside: isAside(character, turn.client_msg_id), isDraft: character.kind === 'agent' }
+      const places = flagged.map((bubble) => {
+        const voice = (bubble.voice && !isCallTurn(turn)) || undefined // A call has spoken it already
+        return history.add(character.id, 'assistant', bubble.text, { voice }, now(), shared)
+      })
+      const at = places.at(-1)
       if (said) listen(character, turn.at, said.content)
       records.touch(character.id, now())
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
@@ -189,8 +201,9 @@ export function conversations(service: Service) {
       const intervention = interventionFor(text)
       // Only the send of a skill chat can show that a card has run out
       const showsCardEnd = character.kind !== 'agent' && !isCallTurn(turn) && !intervention
-      const reply: SkillSendReply = {
+      const reply: Answer = {
         reply: bubbles.join('\n'),
+        written: character.kind === 'agent' ? places : undefined,
         assistant_ts: at === undefined ? undefined : stampOf(at),
         big_event: life.pendingEvent(character.account, character.key) ?? undefined,
         chatcard_just_expired: showsCardEnd ? cardBag(service).justExpired(character.account) : undefined,
@@ -220,11 +233,11 @@ export function conversations(service: Service) {
     id: string,
     writing: Writing,
     options: AnswerOptions,
-  ): Promise<SkillSendReply> {
+  ): Promise<Answer> {
     const character = records.byId(characterId)
     const turn = sent.find(characterId, id)
     if (!character || !turn) return { reply: '' }
-    if (turn.answer !== null) return JSON.parse(turn.answer) as SkillSendReply
+    if (turn.answer !== null) return JSON.parse(turn.answer) as Answer
     const stored = linesFor(character, turn)
     const lines = options.lines?.(stored) ?? stored
     const said = lines.at(-1)
@@ -253,7 +266,7 @@ export function conversations(service: Service) {
   }
 
   /** Writes one reply at a time for each character, and each only once however many requests ask for it. */
-  function answer(character: number, id: string, options: AnswerOptions = {}): Promise<SkillSendReply> {
+  function answer(character: number, id: string, options: AnswerOptions = {}): Promise<Answer> {
     const writing = open.get(character) ?? { text: '', replies: new Map(), last: Promise.resolve() }
     open.set(character, writing)
     const begun = writing.replies.get(id)
@@ -281,7 +294,7 @@ export function conversations(service: Service) {
     /** Writes the user's message and takes its price, both or neither; a turn that is known already is left as it is. */
     accept: (
       character: StoredCharacter,
-      { id, text, search, extras, sentAt, surcharge = 0 }: UserTurn,
+      { id, text, search, extras, at: place, surcharge = 0 }: UserTurn,
     ): Accepted =>
       store.transaction(() => {
         if (sent.find(character.id, id)) return { done: true }
@@ -291,17 +304,17 @@ export function conversations(service: Service) {
         if (!money.charge(character.account, { ...bill, price })) {
           return { done: false, need: price, credits: money.balance(character.account) }
         }
-        const at = sentAt
-          ? history.addAt(character.id, text, extras, sentAt)
-          : history.add(character.id, 'user', text, extras, now())
+        const at = place
+          ? history.addAt(character.id, text, extras, place)
+          : history.add(character.id, 'user', text, extras, now(), { isAside: isAside(character, id) })
         sent.add(character.id, { client_msg_id: id, at, price, search: search ? 1 : 0 })
         return { done: true }
       }),
     answer,
+    isWriting: (character: number) => open.has(character),
     /** Cancels and refunds the open turns of messages that are removed. */
-    withdraw(character: StoredCharacter, at?: number) {
-      for (const turn of sent.open(character.id))
-        if (at === undefined || turn.at === at) takeBack(character, turn)
+    withdraw(character: StoredCharacter, isRemoved = (_at: number) => true) {
+      for (const turn of sent.open(character.id)) if (isRemoved(turn.at)) takeBack(character, turn)
     },
     /** The text written so far for the character's open turns; undefined when there are none. */
     pending(character: number): string | undefined {

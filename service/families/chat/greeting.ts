@@ -19,7 +19,7 @@ export function greeting(service: Service) {
     const character = records.findCharacter(c.get('account'), body.slug)
     if (!character) return c.json({ success: false, error: '没有这个角色' }, 404)
     const said = await unprompted.greet(character)
-    return c.json({ msg: said?.text ?? '', ts: said?.ts })
+    return c.json({ msg: said?.text ?? '', ts: said?.ts, written: said?.written })
   })
   return routes
 }

@@ -23,6 +23,8 @@ interface FollowUp {
   fired: boolean
   ts?: string
   text?: string
+  /** The places of the messages. */
+  written?: number[]
 }
 
 /** What characters say of their own accord. */
@@ -56,12 +58,14 @@ export function initiative(service: Service) {
     const bubbles = bubblesOf(text, writer.isUnsplit(character.account, character.key))
     if (bubbles.length === 0) return
     return store.transaction(() => {
-      const stamps = bubbles.map((bubble) =>
+      const written = bubbles.map((bubble) =>
         isPushed
           ? history.push(character.id, bubble, {}, now())
-          : history.add(character.id, 'assistant', bubble, {}, now()),
+          : history.add(character.id, 'assistant', bubble, {}, now(), {
+              isDraft: character.kind === 'agent',
+            }),
       )
-      return { text: bubbles.join('\n'), ts: stampOf(stamps.at(-1) ?? 0) }
+      return { text: bubbles.join('\n'), ts: stampOf(written.at(-1) ?? 0), written }
     })
   }
 

@@ -28,6 +28,7 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
         agent: { id: 'a1' },
         message: '你好',
         client_msg_id: `pc-${sentAt}-x`,
+        message_id: sentAt * 1000,
         ...body,
       }),
     })
@@ -42,6 +43,8 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
       const lines = (await (await post(body)).text()).match(/(?<=data: )\{.*/g) ?? []
       return lines.map((line) => JSON.parse(line) as PrivateChatStreamEvent)
     },
+    tell: (list: CopiedMessage[], taken: { removed?: number[]; cleared?: number } = {}) =>
+      call('/api/agent/history/import', { agentId: 'a1', messages: list, ...taken }),
     copy: async (query = '') =>
       (await call(`/api/agent/history?agentId=a1${query}`)).messages as CopiedMessage[],
   }
@@ -64,7 +67,7 @@ test("a model's pieces are passed on, and a repeated send is answered and charge
   }
   const events = await send(body)
   expect(events.length).toBeGreaterThan(3)
-  expect(events.at(-1)).toEqual({ type: 'done' })
+  expect(events.at(-1)).toMatchObject({ type: 'done' })
   for (const known of ['深夜电台主持人', '杭州，小雪，0℃', '只在屏幕上的话', '正在听《竹纸》'])
     expect(JSON.stringify(peer.getLastRequest()?.body)).toContain(known)
   expect([textOf(events), textOf(await send(body))]).toEqual(Array(2).fill('晚上好。今天怎么样？'))
@@ -79,7 +82,7 @@ test('a failed model gives the credits back, and the same send can be tried agai
   expect(await send()).toMatchObject([{ type: 'error' }])
   expect(balance()).toBe(10)
   expect(textOf(await send())).toBe('在。')
-  expect((await copy('&whole=1')).map(({ content }) => content)).toEqual(['你好', '在。'])
+  expect((await copy()).map(({ content }) => content)).toEqual(['你好', '在。'])
 })
 
 test('pictures cost two more, and too few credits refuse the send', async () => {
@@ -99,7 +102,7 @@ test("only the plaza's roles can be tried for free, and nothing of it is stored"
   expect(textOf(await send({ agent: { id: 'plaza_vu-wenye', name: '客' }, free_trial: true }))).not.toBe('')
   expect((await post({ free_trial: true })).status).toBe(400)
   expect((await post({ agent: { id: 'plaza_7', name: '客' } })).status).toBe(403)
-  expect([balance(), await copy('&whole=1')]).toEqual([0, []])
+  expect([balance(), await copy()]).toEqual([0, []])
 })
 
 test('a history of megabytes arrives unharmed, wherever its pieces are cut', async () => {
@@ -114,38 +117,73 @@ test('a history of megabytes arrives unharmed, wherever its pieces are cut', asy
   for (const broken of [whole.slice(0, -2), `${whole} 1`]) expect((await hand(broken)).status).toBe(400)
   expect(await copy()).toEqual([])
   await hand(whole)
-  expect(await copy()).toEqual(list)
+  expect(await copy()).toEqual(list.map((message) => ({ ...message, id: message.ts * 1000 })))
 }, 30_000)
 
-test("the copy holds the client's messages under their own times, each once, and forgets removed ones", async () => {
-  const { call, send, copy, sentAt, store, character } = talk()
-  const hand = (list: CopiedMessage[], removed?: number[]) =>
-    call('/api/agent/history/import', { agentId: 'a1', messages: list, removed })
-  const old: CopiedMessage[] = [
-    { role: 'user', content: '旧', ts: 1000 },
-    { role: 'assistant', content: '同一毫秒', ts: 1000, images: ['/a.png'] },
-  ]
-  await hand(old)
-  await send()
-  expect(await copy()).toEqual(old)
+const said = (id: number, content: string, instead?: number[]): CopiedMessage => ({
+  id,
+  role: 'assistant',
+  content,
+  ts: Math.floor(id / 1000),
+  instead,
+})
 
-  const exchange: CopiedMessage[] = [
-    { role: 'user', content: '你好', ts: sentAt },
-    { role: 'assistant', content: '切好的', ts: Date.now() + 1 },
-  ]
-  await hand(exchange) // A device that lacks the old ones
-  expect(await copy('&whole=1')).toEqual([...old, ...exchange])
-  expect(await copy(`&held=2&from=${sentAt}`)).toEqual(exchange)
-  expect(await copy(`&held=1&from=${sentAt}`)).toEqual([...old, ...exchange])
+test("a device's bubbles take the place of the service's reply, unless another device has got that already", async () => {
+  const { send, tell, copy, sentAt } = talk()
+  const question = sentAt * 1000
+  for (const [turn, isSeen] of [false, true].entries()) {
+    const id = question + turn * 1_000_000
+    const done = (await send({ message_id: id, client_msg_id: `pc-${turn}` })).find(
+      ({ type }) => type === 'done',
+    )
+    const written = done && 'written' in done ? done.written : undefined
+    if (isSeen)
+      expect((await copy()).map((message) => message.id)).toEqual(expect.arrayContaining(written ?? []))
+    const bubbles = [said(id + 2000, '切好', written), said(id + 3000, '的', written)]
+    const ids = bubbles.map((bubble) => bubble.id)
+    // The answer to the first request may have got lost
+    for (const _ of [1, 2]) expect((await tell(bubbles)).refused).toEqual(isSeen ? ids : [])
+    const kept = (await copy()).flatMap((message) => (message.id > id ? message.id : []))
+    expect(kept).toEqual(isSeen ? written : ids)
+  }
+})
 
-  for (const text of ['推送一', '推送二']) store.use(messages).push(character, text, {}, sentAt)
-  await hand(
-    old,
-    exchange.map(({ ts }) => ts),
-  )
-  const left = await copy('&whole=1')
-  expect(left.map(({ content }) => content)).toEqual(['旧', '同一毫秒', '推送一', '推送二'])
-  expect(left[2]?.ts).not.toBe(left[3]?.ts)
+test('what one device removes or clears, no other brings back, and what was said since then stays', async () => {
+  const { call, tell, copy } = talk()
+  const texts = async () => (await copy()).map(({ content }) => content)
+  const old = [said(1000, '一'), said(1001, '二'), said(2000, '三')]
+  await tell(old)
+  await tell([], { removed: [1001] })
+  expect((await tell([...old, said(3000, '四')])).refused).toEqual([1001])
+  expect(await texts()).toEqual(['一', '三', '四'])
+
+  await tell([], { cleared: 2500 })
+  expect((await tell(old)).refused).toEqual([1000, 1001, 2000])
+  expect(await texts()).toEqual(['四'])
+
+  await call('/api/user/clear-all', undefined, { method: 'DELETE' })
+  await tell([said(3000, '四'), said(4000, '五')])
+  expect(await texts()).toEqual(['五'])
+})
+
+test('the beginning of a chat is left out while both sides have the same messages there', async () => {
+  const { tell, copy } = talk()
+  const list = [said(1000, '一'), said(2000, '二'), said(3000, '三')]
+  await tell(list)
+  expect(await copy('&from=3000&sum=3000')).toEqual(list.slice(2))
+  expect(await copy('&from=3000&sum=1000')).toEqual(list)
+})
+
+test('talk beside a song stays out of the private chat, and a message that is taken back unanswered is free', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '晚上好。' }, { latency: 300 })
+  const { send, tell, copy, balance, sentAt } = talk(environment)
+  await send({ client_msg_id: 'mp-1', message_id: undefined, music_context: '正在听《竹纸》' })
+  expect([await copy(), balance()]).toEqual([[], 8])
+  const answered = send()
+  await tell([], { removed: [sentAt * 1000] })
+  await answered
+  expect([await copy(), balance()]).toEqual([[], 8])
 })
 
 test('the agent forgets what a recalled message told it', async () => {

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import { type CopiedMessage, idFromTime } from '../../../contract/privateChat.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checked, checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
@@ -8,45 +8,47 @@ import { pictureEnding, pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
-import { importedMessages } from '../../store/chats/importedMessages.ts'
 import { messages } from '../../store/chats/messages.ts'
+import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { files } from '../../store/files.ts'
+import { conversations } from '../chat/conversations.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
 import { breathe } from '../imports/breathe.ts'
 import { parseSliced } from '../imports/readers/slicedJson.ts'
 import { streamOf } from '../sendFile.ts'
 import { agentMemory } from './agentMemory.ts'
-import { ChatRequest, privateReplies, Role } from './replies.ts'
-
-/** The store counts microseconds, which have to stay safe integers. */
-const LATEST_TIME = 9e12
+import { ChatRequest, LATEST_TIME, MessageId, privateReplies, Role } from './replies.ts'
 
 const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
 const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
-const Digits = v.optional(
-  v.pipe(v.string(), v.regex(/^\d{1,13}$/), v.transform(Number), v.maxValue(LATEST_TIME)),
-  '0',
-)
+const Digits = v.optional(v.pipe(v.string(), v.regex(/^\d{1,16}$/), v.transform(Number)), '0')
 const Asked = v.object({ agentId })
-/** The device has `held` messages from before the time `from`. */
-const AskedHistory = v.object({ agentId, whole: v.optional(v.string()), held: Digits, from: Digits })
+/** `sum` is that of the device's messages before the place `from`. */
+const AskedHistory = v.object({ agentId, sum: Digits, from: Digits })
 const Copied = v.object({
   role: Role,
   content: v.string(),
+  id: v.optional(MessageId),
   ts: Time,
   images: v.optional(v.array(v.string())),
+  instead: v.optional(v.array(MessageId)),
 })
 /** The messages may be tens of thousands, and are parsed and checked one by one, with pauses. */
-const Import = v.object({ agentId, messages: v.array(v.unknown()), removed: v.optional(v.array(Time), []) })
+const Import = v.object({
+  agentId,
+  messages: v.array(v.unknown()),
+  removed: v.optional(v.array(MessageId), []),
+  cleared: v.optional(MessageId),
+})
 const Exchange = v.object({
   agentId,
   text: v.optional(v.string(), ''),
   assistant_text: v.optional(v.string(), ''),
 })
 
-/** `{ skipped, messages }`, written page by page while other requests are served. */
-async function* historyAsJson(pages: Iterable<CopiedMessage[]>, skipped: number) {
-  yield `{"skipped":${skipped},"messages":[`
+/** `{ ...head, messages }`, written page by page while other requests are served. */
+async function* historyAsJson(head: object, pages: Iterable<CopiedMessage[]>) {
+  yield `${JSON.stringify(head).slice(0, -1)},"messages":[`
   let separator = ''
   for (const page of pages) {
     yield separator + JSON.stringify(page).slice(1, -1)
@@ -60,7 +62,8 @@ async function* historyAsJson(pages: Iterable<CopiedMessage[]>, skipped: number)
 export function privateChat(service: Service) {
   const { store, now } = service
   const records = store.use(characters)
-  const copies = store.use(importedMessages)
+  const shared = store.use(sharedMessages)
+  const conversation = conversations(service)
   const memory = agentMemory(service)
   const reply = privateReplies(service)
   const routes = new Hono<{ Variables: { account: number } }>()
@@ -78,29 +81,41 @@ export function privateChat(service: Service) {
 
   // A chat can also be held with an agent that isn't stored; it has no copy here
   routes.get('/history', loggedIn, (c) => {
-    const { agentId, whole, held, from } = checkedQuery(c, AskedHistory)
+    const { agentId, sum, from } = checkedQuery(c, AskedHistory)
     const character = records.findCharacter(c.get('account'), agentId)
     if (character?.kind !== 'agent') return c.json({ messages: [] })
     const [latest] = store.use(messages).pushed(character.id, 1)
     if (latest && latest.at > character.readUntil) records.change(character.id, { read_until: latest.at })
-    // The beginning of a long chat isn't sent again while both sides count the same number of messages in it
-    const skipped = held > 0 && copies.countBefore(character.id, from) === held ? held : 0
-    const pages = copies.pages(character.id, whole === '1', skipped ? from : 0)
-    return c.body(streamOf(historyAsJson(pages, skipped)), 200, { 'content-type': 'application/json' })
+    // The beginning of a long chat isn't sent again while both sides have the same messages in it
+    const head = {
+      from: from && shared.sumBefore(character.id, from) === sum ? from : 0,
+      isWriting: conversation.isWriting(character.id),
+    }
+    const body = historyAsJson(head, shared.pages(character.id, head.from))
+    return c.body(streamOf(body), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
     const body = await checkedBody(c, Import, { large: true, parse: parseSliced })
     const messages: CopiedMessage[] = []
     for (const message of body.messages) {
-      messages.push(checked(Copied, message))
+      const { id, ...told } = checked(Copied, message)
+      messages.push({ ...told, id: id ?? idFromTime(told.ts, messages.at(-1)?.id) })
       await breathe()
     }
     const character = records.findCharacter(c.get('account'), body.agentId)
-    if (character?.kind === 'agent')
-      await store.use(bulkWork).run(character.account, async () => {
-        for (const _ of copies.import(character.id, messages, body.removed)) await breathe()
-      })
-    return c.json({ success: true })
+    if (character?.kind !== 'agent') return c.json({ success: true })
+    const { removed, cleared = 0 } = body
+    // Nobody waits for an answer to a message that was taken back
+    conversation.withdraw(character, (at) => at <= cleared || removed.includes(at))
+    const refused = await store.use(bulkWork).run(character.account, async () => {
+      const steps = shared.take(character.id, { messages, removed, cleared })
+      for (;;) {
+        const step = steps.next()
+        if (step.done) return step.value
+        await breathe()
+      }
+    })
+    return c.json({ success: true, refused })
   })
 
   routes.post('/upload_image', loggedIn, async (c) => {

@@ -25,6 +25,10 @@ import { chatBans } from '../safety/chatBans.ts'
 import { isOwnSticker, ownStickers } from '../stickers/ownStickers.ts'
 import { earlierLines } from './lines.ts'
 
+/** The store counts microseconds, which have to stay safe integers. */
+export const LATEST_TIME = 9e12
+export const MessageId = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(LATEST_TIME * 1000))
+
 const Text = textUpTo(LONGEST_MESSAGE)
 const Name = textUpTo(200)
 export const Role = v.pipe(
@@ -49,11 +53,9 @@ export const ChatRequest = v.object({
   sticker_id: v.optional(Name),
   music_context: v.optional(Text, ''),
   free_trial: v.optional(v.boolean(), false),
+  message_id: v.optional(MessageId),
 })
 type ChatRequest = v.InferOutput<typeof ChatRequest>
-
-/** The private chat's own sends carry the time of their message in their id. */
-const sentAtOf = (id: string) => Number(/^pc-(\d{13})-/.exec(id)?.[1]) || undefined
 
 /** A card reply has no id, and its `message` tells how to answer the card that ends the history. */
 function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
@@ -86,7 +88,7 @@ export function privateReplies(service: Service) {
   function fromStored(c: Context, character: StoredCharacter, body: ChatRequest) {
     const { text, history, writing } = turnOf(body)
     const id = body.client_msg_id || randomUUID()
-    const { images, sticker_id } = body
+    const { images, sticker_id, message_id } = body
     const accepted = conversation.accept(character, {
       id,
       text,
@@ -95,7 +97,7 @@ export function privateReplies(service: Service) {
         images: images.length ? images : undefined,
         stickers: ownStickers(service).labelsFor(character.account, sticker_id, images),
       },
-      sentAt: sentAtOf(id),
+      at: message_id,
       surcharge: images.some((image) => !isOwnSticker(image)) ? PICTURE_SURCHARGE : 0,
     })
     if (!accepted.done) {
@@ -105,13 +107,17 @@ export function privateReplies(service: Service) {
     }
     return sendDataLines<PrivateChatStreamEvent>(c, async (send) => {
       let isStreamed = false
-      const { reply, big_event, safety } = await conversation.answer(character.id, id, {
+      const { reply, written, big_event, safety } = await conversation.answer(character.id, id, {
         ...writing,
         purpose: 'private-chat',
         keepsMessage: true,
         fallback: songTalk(text, body.music_context),
         sections: sectionsOf(character, body),
-        lines: (stored) => [...earlierLines(history, stored.slice(0, -1), now()), ...stored.slice(-1)],
+        lines: (stored) => [
+          ...earlierLines(history, stored.slice(0, -1), now()),
+          // A card is stored as the device shows it, and told as a sentence
+          ...stored.slice(-1).map((line) => ({ ...line, content: text })),
+        ],
         onPiece(content) {
           isStreamed = true
           send({ type: 'content', content })
@@ -119,7 +125,7 @@ export function privateReplies(service: Service) {
       })
       if (!isStreamed && reply) send({ type: 'content', content: reply })
       if (big_event) send({ type: 'big_event', event: big_event })
-      send({ type: 'done' })
+      send({ type: 'done', written })
       // After `done`, since a notice makes the client drop text that isn't a bubble yet
       if (safety) send({ type: 'safety_intervention', ...safety })
     })

@@ -68,13 +68,15 @@ export function idleTalk(service: Service) {
       .catch(ignoreModelFailure)
     const content = spoken(text ?? '')
     // While a slow model wrote, the user may have taken the conversation up again
-    if (!content || !records.byId(character.id) || lastPlace(character) !== before) return ''
-    store.transaction(() => {
+    if (!content || !records.byId(character.id) || lastPlace(character) !== before) return { content: '' }
+    return store.transaction(() => {
       planned.markSent(planned.add(character.id, { kind: 'idle', due_at: now() }), 'idle', content, now())
       // Not pushed: the chat appends the line itself
-      history.add(character.id, 'assistant', content, {}, now())
+      return {
+        content,
+        written: [history.add(character.id, 'assistant', content, {}, now(), { isDraft: true })],
+      }
     })
-    return content
   }
 
   const routes = new Hono<{ Variables: { account: number } }>()
@@ -98,8 +100,8 @@ export function idleTalk(service: Service) {
       }),
     )
     writingNow.add(character.id)
-    const content = await speak(character, lines).finally(() => writingNow.delete(character.id))
-    return c.json({ triggered: content !== '', content })
+    const said = await speak(character, lines).finally(() => writingNow.delete(character.id))
+    return c.json({ triggered: said.content !== '', ...said })
   })
   return routes
 }

@@ -23,6 +23,11 @@ interface Rows {
   where: string
 }
 
+/** The user's other devices may still hold the messages of a cleared private chat, and must not bring them back. */
+const rememberMessages = `
+  insert or ignore into removed_message select character_id, at from chat_message
+  where character_id in (select character_id from agent) and `
+
 /** The rows that each kind of erasure removes, children before their parents. */
 function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Rows[]> {
   const owned = store.use(schema).accountTables().toReversed()
@@ -73,6 +78,12 @@ export function erasure(store: Store) {
     if (kind === 'reset' || kind === 'wipe') store.use(endedCharacters).noteAll(id)
   }
 
+  function removalOf(kind: AccountErasure | CharacterErasure, table: string, where: string) {
+    const isCleared = table === 'chat_message' && (kind === 'clear' || kind === 'chat')
+    const remembered = isCleared ? [db.prepare(rememberMessages + where)] : []
+    return [...remembered, db.prepare(`delete from "${table}" where ${where}`)]
+  }
+
   return {
     /** The number of characters that have a conversation. */
     talkedTo: (account: number) => Number(talkedTo.get(account)?.count),
@@ -83,9 +94,11 @@ export function erasure(store: Store) {
         const key = quoted(keyColumnsOf(rows))
         const batch = `select ${key} from "${rows.name}" where ${rows.where} limit ${BATCH_ROWS}`
         const nextBatch = db.prepare(`${batch} offset ${BATCH_ROWS}`)
-        const remove = db.prepare(`delete from "${rows.name}" where (${key}) in (${batch})`)
+        const steps = removalOf(kind, rows.name, `(${key}) in (${batch})`)
         while (nextBatch.get(id)) {
-          store.transaction(() => remove.run(id))
+          store.transaction(() => {
+            for (const step of steps) step.run(id)
+          })
           await nextTurn()
         }
       }
@@ -96,7 +109,8 @@ export function erasure(store: Store) {
         noteEnded(kind, id)
         if (kind === 'delete') return store.use(accounts).remove(id)
         if (kind === 'character') return store.use(characters).remove(id)
-        for (const { name, where } of erased[kind]) db.prepare(`delete from "${name}" where ${where}`).run(id)
+        for (const { name, where } of erased[kind])
+          for (const step of removalOf(kind, name, where)) step.run(id)
       }),
     /** Between `open` and `close` an erasure is on record, so that it outlives a kill. */
     open: (account: number, kind: AccountErasure) => void open.run(account, kind),

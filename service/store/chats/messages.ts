@@ -18,6 +18,16 @@ export interface StoredMessage {
   content: string
   /** `MessageExtras` as JSON. */
   more: string | null
+  /** Said beside a song: 1 when an agent's private chat doesn't show it. */
+  is_aside: number
+  /** 1 while the device that asked for a reply may still replace it by its own bubbles. */
+  is_draft: number
+}
+
+/** For what is said in a private chat, which devices hold too. */
+export interface SharedState {
+  isAside?: boolean
+  isDraft?: boolean
 }
 
 export const extrasOf = ({ more }: Pick<StoredMessage, 'more'>): MessageExtras =>
@@ -38,10 +48,10 @@ const escapeLike = (text: string) => text.replace(/[\\%_]/g, (char) => `\\${char
 /** The conversations with skills and agents, each by the id of its character's row. */
 export function messages(store: Store) {
   const { db } = store
-  const columns = 'at, role, content, more'
+  const columns = 'at, role, content, more, is_aside, is_draft'
   const last = db.prepare('select max(at) as at from chat_message where character_id = ?')
   const add = db.prepare(
-    `insert into chat_message (character_id, ${columns}, is_pushed) values (?, ?, ?, ?, ?, ?)`,
+    `insert into chat_message (character_id, ${columns}, is_pushed) values (?, ?, ?, ?, ?, ?, ?, ?)`,
   )
   const pushed = db.prepare(`select ${columns} from chat_message indexed by pushed_message
     where character_id = ? and is_pushed order by at desc limit ?`)
@@ -74,30 +84,33 @@ export function messages(store: Store) {
     content: string,
     extras: MessageExtras,
     now: number,
-    isPushed = false,
+    { isAside = false, isDraft = false, isPushed = false } = {},
   ) {
     const latest = (last.get(character) as { at: number | null }).at ?? 0
-    // The private chat tells pushed messages apart by their millisecond
-    const next = isPushed ? (Math.floor(latest / 1000) + 1) * 1000 : latest + 1
-    const at = Math.max(now * 1000, next)
-    add.run(character, at, role, content, moreOf(extras), Number(isPushed))
+    const at = Math.max(now * 1000, latest + 1)
+    add.run(character, at, role, content, moreOf(extras), Number(isAside), Number(isDraft), Number(isPushed))
     return at
   }
 
   return {
     /** Appends a message after all others of its conversation, even if the clock went back, and returns its position. */
-    add: (character: number, role: Role, content: string, extras: MessageExtras, now: number) =>
-      append(character, role, content, extras, now),
+    add: (
+      character: number,
+      role: Role,
+      content: string,
+      extras: MessageExtras,
+      now: number,
+      state?: SharedState,
+    ) => append(character, role, content, extras, now, state),
     /** Like `add`, for a message of the character that the client has yet to fetch: a follow-up, a planned message. */
     push: (character: number, content: string, extras: MessageExtras, now: number) =>
-      append(character, 'assistant', content, extras, now, true),
-    /** Keeps a user's message under the client's own time, where an import may have put it already. */
-    addAt(character: number, content: string, extras: MessageExtras, sentAt: number) {
-      const at = sentAt * 1000
+      append(character, 'assistant', content, extras, now, { isPushed: true }),
+    /** Keeps a user's message at the place that the device gave it, and may have brought it to already. */
+    addAt(character: number, content: string, extras: MessageExtras, at: number) {
       const there = find.get(character, at) as StoredMessage | undefined
-      if (!there) add.run(character, at, 'user', content, moreOf(extras), 0)
-      const isTaken = there && (there.role !== 'user' || there.content !== content)
-      return isTaken ? append(character, 'user', content, extras, sentAt) : at
+      if (there) rewrite.run(there.content, moreOf({ ...extrasOf(there), ...extras }), character, at)
+      else add.run(character, at, 'user', content, moreOf(extras), 0, 0, 0)
+      return at
     },
     /** The last pushed messages, oldest first. */
     pushed: (character: number, limit: number) =>

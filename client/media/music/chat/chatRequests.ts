@@ -1,6 +1,7 @@
 import { idOf, recordOf } from '../../../../contract/fields.ts'
 import {
   type HistoryLine,
+  MUSIC_TURN_PREFIX,
   type PrivateChatStreamEvent,
   privateChatEventOf,
 } from '../../../../contract/privateChat.ts'
@@ -28,7 +29,7 @@ const commonFields = ({ message, context }: Turn) => ({
   message,
   userName: userStore.username,
   music_context: context(),
-  client_msg_id: `mp-${Date.now()}-${newKey('').slice(0, 6)}`,
+  client_msg_id: `${MUSIC_TURN_PREFIX}${Date.now()}-${newKey('').slice(0, 6)}`,
 })
 
 const bodyOf = async (response: Response) => recordOf(await response.json().catch(() => ({})))

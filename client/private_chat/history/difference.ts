@@ -1,0 +1,82 @@
+import { ID_DIGEST } from '../../../contract/privateChat.ts'
+import { liftImages, type PrivateMessage } from './privateMessage.ts'
+
+/** The service's side of a private chat. */
+export interface ServiceCopy {
+  messages: PrivateMessage[]
+  /** Before this id both sides are equal, and the service has left the messages out. */
+  from: number
+  /** The character is writing a reply; undefined when the service doesn't keep this chat. */
+  isWriting?: boolean
+}
+
+/** How many of the last messages are always compared one by one. */
+const COMPARED_END = 200
+/** How far apart the service's time of a reply and the device's may lie. */
+const NEAR_MS = 10 * 60_000
+
+/** What to ask of the service: the end of a long chat, and the beginning only if the sums of its ids differ. */
+export function askedRange(local: PrivateMessage[]) {
+  const open = local.findIndex(({ instead, isOld }) => instead || isOld)
+  const start = Math.min(open < 0 ? Infinity : open, local.length - COMPARED_END)
+  const from = local[start]?.id
+  return from ? { from, sum: local.slice(0, start).reduce((sum, { id }) => sum + (id % ID_DIGEST), 0) } : {}
+}
+
+/** The received messages that the list lacks. One without a time is known by its text. */
+export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
+  const ids = new Set(local.flatMap(({ id, instead = [] }) => [id, ...instead]))
+  const unknown = liftImages(received.filter(({ id }) => !ids.has(id)))
+  if (unknown.every(({ id }) => id)) return unknown
+  const wordsOf = ({ content, images = [] }: PrivateMessage) => content.trim() || images.join()
+  const texts = new Set(local.map(wordsOf))
+  return unknown.filter((message) => {
+    const isNew = message.id > 0 || !texts.has(wordsOf(message))
+    texts.add(wordsOf(message))
+    return isNew
+  })
+}
+
+const spokenWords = ({ content }: PrivateMessage) =>
+  content.replace(/!\[[^[\]]*\]\([^()]*\)|\[[^[\]]*\]|\s/g, '')
+
+/**
+ * Whether the service has a reply in its own words that an older version of the client stored as bubbles: these have no
+ * id in common with it, so they are known by their text and their time.
+ */
+function saidBy(messages: PrivateMessage[]) {
+  const texts = new Map<number, string>()
+  const spanOf = ({ ts }: PrivateMessage) => Math.floor(ts / NEAR_MS)
+  for (const message of messages)
+    if (message.role === 'assistant')
+      for (const span of [-1, 0, 1].map((step) => spanOf(message) + step))
+        texts.set(span, (texts.get(span) ?? '') + spokenWords(message))
+  return (message: PrivateMessage) =>
+    message.role === 'assistant' && (texts.get(spanOf(message))?.includes(spokenWords(message)) ?? false)
+}
+
+/**
+ * The device's list after a look at the service's: without the messages for which the service has better ones. `fresh` are
+ * those that it lacks. A reply that is `arriving` is left alone.
+ */
+export function settled(local: PrivateMessage[], copy: ServiceCopy, isArriving: (id: number) => boolean) {
+  const ids = new Set(copy.messages.map(({ id }) => id))
+  const isSaid = saidBy(missingFrom(local, copy.messages))
+  const fresh: PrivateMessage[] = []
+  let hasChanged = false
+  const list = local.flatMap((message) => {
+    const { id, instead, isOld } = message
+    if (isArriving(id) || id < copy.from) return message
+    const isNew = !ids.has(id)
+    // The end of a reply that was cut off is in the service's version
+    const isOutdated = isNew && (instead?.length === 0 ? copy.isWriting === false : isOld && isSaid(message))
+    const isOpen = isNew && instead !== undefined && copy.isWriting !== undefined
+    const kept =
+      isOld || (instead && !isOpen) ? { ...message, isOld: undefined, instead: undefined } : message
+    hasChanged ||= isOutdated || kept !== message
+    if (isOutdated) return []
+    if (isNew) fresh.push(kept)
+    return kept
+  })
+  return { list: hasChanged ? list : local, fresh }
+}

@@ -1,0 +1,152 @@
+import type { ShallowRef } from 'vue'
+import { listOf, numberOf, optionalNumber } from '../../../contract/fields.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
+import { privateChatClient } from '../privateChatClient.ts'
+import { askedRange, missingFrom, type ServiceCopy, settled } from './difference.ts'
+import type { historyStorage, Removals } from './historyStorage.ts'
+import { messagesOf, type PrivateMessage, storedFormOf } from './privateMessage.ts'
+
+declare global {
+  interface Window {
+    /** The agents whose history was handed to the service in this page load. */
+    __agentHistoryImported?: Record<string, 1>
+  }
+}
+
+/** Changes that follow each other closely go together. */
+const TOGETHER_MS = 300
+/** Until the next try while the character is writing, and when the service can't be reached. */
+const WRITING_MS = 3000
+const OFFLINE_MS = 30_000
+const MOST_SENT = 2000
+
+interface Shared {
+  agentId: string
+  storage: ReturnType<typeof historyStorage>
+  messages: ShallowRef<PrivateMessage[]>
+  change: (list: PrivateMessage[]) => void
+  /** Puts received messages in their places. */
+  add: (list: PrivateMessage[], received: PrivateMessage[]) => PrivateMessage[]
+}
+
+/**
+ * Keeps one agent's history the same on all devices, which meet in the service: it gets what is new and what was removed
+ * here, and gives what is new and what was removed elsewhere. Whatever fails is made up for at the next exchange.
+ */
+export function historyExchange({ agentId, storage, messages, change, add }: Shared) {
+  /** Messages that the service may not have in their present form. */
+  const unsent = new Set<number>()
+  /** The bubbles of a reply that is arriving. */
+  const arriving = new Set<number>()
+  /** Told to the service while its messages were on the way, which may still hold them. */
+  let justRemoved: Removals = { removed: [], cleared: 0 }
+  let mustCompare = false
+  let last: Promise<unknown> = Promise.resolve()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function removedHere() {
+    const waiting = storage.removals()
+    const ids = new Set([...waiting.removed, ...justRemoved.removed])
+    const cleared = Math.max(waiting.cleared, justRemoved.cleared)
+    return ({ id }: PrivateMessage) => ids.has(id) || (id > 0 && id <= cleared)
+  }
+
+  function receive(received: PrivateMessage[], list = messages.value) {
+    const isRemoved = removedHere()
+    const missing = missingFrom(list, received).filter((message) => !isRemoved(message))
+    if (missing.length || list !== messages.value) change(add(list, missing))
+  }
+
+  /** Hands over what is new here. False when another device has the service's version of a reply already. */
+  async function tell(): Promise<boolean> {
+    const { removed, cleared } = storage.removals()
+    const open = messages.value.filter(({ id, instead }) => unsent.has(id) && instead?.length !== 0)
+    // The bubbles of a reply go together
+    const sent = [...open.filter(({ instead }) => instead), ...open.filter(({ instead }) => !instead)]
+    sent.splice(MOST_SENT)
+    if (!sent.length && !removed.length && !cleared) return true
+    const told = sent.map((message) => ({ ...storedFormOf(message), id: message.id }))
+    const reply = await privateChatClient.importHistory(agentId, told, { removed, cleared })
+
+    const refused = new Set(listOf(reply.refused, optionalNumber))
+    const taken = new Set(sent.filter(({ id }) => !refused.has(id)))
+    const replaced = [...taken].flatMap(({ instead = [] }) => instead)
+    const waiting = storage.removals()
+    const known = new Set(removed)
+    storage.setRemovals({
+      removed: waiting.removed.filter((id) => !known.has(id)),
+      cleared: waiting.cleared === cleared ? 0 : waiting.cleared,
+    })
+    justRemoved = {
+      removed: [...justRemoved.removed, ...removed, ...replaced],
+      cleared: Math.max(justRemoved.cleared, cleared),
+    }
+    for (const message of messages.value)
+      if (taken.has(message) || refused.has(message.id)) unsent.delete(message.id)
+    if (refused.size || replaced.length)
+      change(
+        messages.value
+          .filter(({ id }) => !refused.has(id))
+          .map((message) => (taken.has(message) ? { ...message, instead: undefined } : message)),
+      )
+    const isWhole = !sent.some(({ id, instead }) => instead && refused.has(id))
+    return open.length > sent.length ? (await tell()) && isWhole : isWhole
+  }
+
+  async function compare() {
+    mustCompare = true
+    // First, since the service keeps its own version of a reply once it has given it away
+    const replies = messages.value.filter(({ instead }) => instead?.length)
+    for (const { id } of replies) unsent.add(id)
+    if (replies.length) await tell()
+
+    justRemoved = { removed: [], cleared: 0 }
+    const reply = await privateChatClient.history(agentId, askedRange(messages.value))
+    const copy: ServiceCopy = {
+      messages: messagesOf(reply.messages),
+      from: numberOf(reply.from),
+      isWriting: typeof reply.isWriting === 'boolean' ? reply.isWriting : undefined,
+    }
+    const { list, fresh } = settled(messages.value, copy, (id) => arriving.has(id))
+    receive(copy.messages, list)
+    for (const { id } of fresh) unsent.add(id)
+    await tell()
+    window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
+    mustCompare = copy.isWriting === true
+    if (mustCompare) soon(WRITING_MS)
+  }
+
+  async function tellOrCompare() {
+    if (mustCompare || !(await tell())) await compare()
+  }
+
+  /** One exchange at a time, and another one later when the service couldn't be reached. */
+  function inTurn(work: () => Promise<void>) {
+    const done = last.then(work).catch((failure: unknown) => {
+      if (!(failure instanceof Refusal)) soon(OFFLINE_MS)
+    })
+    last = done
+    return done
+  }
+
+  function soon(ms = TOGETHER_MS) {
+    clearTimeout(timer)
+    timer = setTimeout(() => void inTurn(tellOrCompare), ms)
+  }
+
+  return {
+    arriving,
+    receive,
+    compare: () => inTurn(compare),
+    /** Hands over changed messages, and whatever was removed. */
+    tellSoon(changed: PrivateMessage[] = []) {
+      for (const { id } of changed) unsent.add(id)
+      soon()
+    },
+    /** For a reply that broke off: the service may have all of it. */
+    compareSoon() {
+      mustCompare = true
+      soon()
+    },
+  }
+}

@@ -1,0 +1,130 @@
+import { type CopiedMessage, ID_DIGEST } from '../../../contract/privateChat.ts'
+import type { Store } from '../store.ts'
+import { extrasOf, messages, type StoredMessage } from './messages.ts'
+
+const PAGE = 200
+
+/** What a device has to tell of its list. */
+export interface DeviceNews {
+  messages: CopiedMessage[]
+  removed: number[]
+  /** The chat was emptied: everything up to this place goes, also what the device hadn't seen. */
+  cleared?: number
+}
+
+/**
+ * A private chat, which lives on each of the user's devices and here, where they meet. A message is known everywhere by
+ * its place, the `at` of its row: whatever unites two copies of a chat has to go by it. The places of removed messages
+ * are kept, so that a device which still holds one can't bring it back.
+ */
+export function sharedMessages(store: Store) {
+  const { db } = store
+  const history = store.use(messages)
+  const list = db.prepare(`
+    select at, role, content, more, is_draft from chat_message
+    where character_id = ? and at >= ? and not is_aside order by at limit ${PAGE}`)
+  const sumBefore = db.prepare(`
+    select total(at % ${ID_DIGEST}) as sum from chat_message where character_id = ? and at < ? and not is_aside`)
+  const add = db.prepare(
+    'insert into chat_message (character_id, at, role, content, more) values (?, ?, ?, ?, ?)',
+  )
+  const placesUpTo = db.prepare(
+    `select at from chat_message where character_id = ? and at <= ? order by at limit ${PAGE}`,
+  )
+  const findRemoved = db.prepare('select 1 from removed_message where character_id = ? and at = ?')
+  const noteRemoved = db.prepare('insert or ignore into removed_message values (?, ?)')
+
+  const markSeen = db.prepare('update chat_message set is_draft = 0 where character_id = ? and at = ?')
+
+  const isRemoved = (character: number, id: number) => findRemoved.get(character, id) !== undefined
+
+  function remove(character: number, id: number) {
+    noteRemoved.run(character, id)
+    history.remove(character, id)
+  }
+
+  /** False when the message was removed by another device. */
+  function keep(character: number, { id, role, content, images }: CopiedMessage): boolean {
+    const there = history.find(character, id)
+    const pictures = images?.length ? images : undefined
+    if (!there && isRemoved(character, id)) return false
+    if (!there) add.run(character, id, role, content, pictures ? JSON.stringify({ images: pictures }) : null)
+    else if (there.content !== content || extrasOf(there).images?.join() !== pictures?.join())
+      history.rewrite(character, id, content, { ...extrasOf(there), images: pictures })
+    return true
+  }
+
+  /**
+   * Puts the device's bubbles of a reply in the place of the service's own, unless another device has got these meanwhile:
+   * then they stand, and the device's are refused.
+   */
+  function exchange(character: number, bubbles: CopiedMessage[], own: number[]) {
+    const isSeen = (id: number) => {
+      const row = history.find(character, id)
+      return row ? !row.is_draft : isRemoved(character, id)
+    }
+    if (own.some(isSeen)) return bubbles
+    for (const id of own) history.remove(character, id)
+    return bubbles.filter((bubble) => !keep(character, bubble))
+  }
+
+  return {
+    /** Oldest first. */
+    *pages(character: number, from = 0): Generator<CopiedMessage[]> {
+      for (let next = from; ; ) {
+        const rows = list.all(character, next) as unknown as StoredMessage[]
+        const last = rows.at(-1)
+        if (!last) return
+        next = last.at + 1
+        for (const { at, is_draft } of rows) if (is_draft) markSeen.run(character, at)
+        yield rows.map((row) => ({
+          id: row.at,
+          role: row.role,
+          content: row.content,
+          ts: Math.floor(row.at / 1000),
+          images: extrasOf(row).images,
+        }))
+      }
+    },
+
+    /** Equal on both sides when they have the same messages before a place. */
+    sumBefore: (character: number, id: number) => (sumBefore.get(character, id) as { sum: number }).sum,
+
+    /** Takes a device's news, and gives the places of the messages that it must drop. Yields after each transaction. */
+    *take(character: number, news: DeviceNews): Generator<void, number[]> {
+      const refused: number[] = []
+      const replies = new Map<string, CopiedMessage[]>()
+      for (const message of news.messages) {
+        const own = message.instead?.join()
+        if (own) replies.set(own, [...(replies.get(own) ?? []), message])
+      }
+      // Before the removals, which may name the same rows
+      for (const bubbles of replies.values())
+        yield store.transaction(() => {
+          const gone = exchange(character, bubbles, bubbles[0]?.instead ?? [])
+          refused.push(...gone.map(({ id }) => id))
+        })
+
+      const others = news.messages.filter(({ instead }) => !instead?.length)
+      for (let from = 0; from < others.length; from += PAGE)
+        yield store.transaction(() => {
+          for (const message of others.slice(from, from + PAGE))
+            if (!keep(character, message)) refused.push(message.id)
+        })
+
+      for (let from = 0; from < news.removed.length; from += PAGE)
+        yield store.transaction(() => {
+          for (const id of news.removed.slice(from, from + PAGE)) remove(character, id)
+        })
+      for (let rows = nextCleared(); rows.length; rows = nextCleared())
+        yield store.transaction(() => {
+          for (const { at } of rows) remove(character, at)
+        })
+      return refused
+
+      function nextCleared() {
+        return (news.cleared ? placesUpTo.all(character, news.cleared) : []) as { at: number }[]
+      }
+    },
+  }
+}
