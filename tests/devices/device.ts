@@ -43,7 +43,7 @@ export function installBrowser(modelAnswer: (body: string) => Response) {
   vi.stubGlobal('setTimeout', (work: () => void, ms?: number) => setTimeout(AsyncLocalStorage.bind(work), ms))
   vi.stubGlobal('fetch', (address: string, init: RequestInit = {}) => {
     const page = running.getStore()
-    if (/^http/.test(address)) return Promise.resolve(modelAnswer(String(init.body)))
+    if (address.startsWith('http')) return Promise.resolve(modelAnswer(init.body as string))
     return page ? page.device.request(page, address, init) : Promise.reject(new TypeError('No page'))
   })
 }
@@ -111,6 +111,9 @@ export class Device {
     if (!page) throw new Error('The chat is not open')
     return running.run(page, () => work(this.chat))
   }
+
+  /** No message so far has a higher one. */
+  messageIdNow = () => (this.tap(({ history }) => history.nextTime()) + 1) * 1000
 
   get messages() {
     return this.chat.history.messages.value

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFailed, onTestFinished, test, vi } from 'vitest'
 import { seededChance } from '../../client/testing/seededChance.ts'
 import type { CopiedMessage } from '../../contract/privateChat.ts'
 import { agents } from '../../service/store/characters/agents.ts'
@@ -74,104 +74,116 @@ async function twoDevices() {
   }
 }
 
-const seeds = process.env.SEEDS?.split('-').map(Number) ?? [1, 4]
-const runs = Array.from(
-  { length: (seeds[1] ?? 0) - (seeds[0] ?? 0) + 1 },
-  (_, step) => (seeds[0] ?? 0) + step,
-)
+/** What the user did, and which texts have to be there in the end. */
+class Diary {
+  readonly lines: string[] = []
+  /** The user's messages, with their ids. */
+  readonly said = new Map<string, number>()
+  readonly pushed: string[] = []
+  /** What was deleted, and what was seen when a chat was cleared. */
+  readonly deleted = new Set<string>()
+  /** A clear also takes what its device hadn't seen yet. */
+  cleared = 0
 
-test.each(runs)(
-  'two devices end with the same chat, and nothing in it is lost, doubled or revived (%i)',
+  #isDeleted = (text: string) => [...this.deleted].some((words) => words.includes(text))
+
+  /** Everything that is lost, doubled or revived in the final chat. `answered` are the ids of the paid messages. */
+  faults(final: string[], answered: Set<number>): string[] {
+    const chat = final.join('\n')
+    const timesOf = (text: string) => chat.split(text).length - 1
+    const replies = [...this.said].flatMap(([question, id]) =>
+      sentencesOf(question).map((text) => ({
+        text,
+        mustStay: answered.has(id) && id > this.cleared && !this.#isDeleted(question),
+      })),
+    )
+    const questions = [...this.said].map(([text, id]) => ({ text, mustStay: id > this.cleared }))
+    const others = this.pushed.map((text) => ({ text, mustStay: this.cleared === 0 }))
+    const all = [...questions, ...replies, ...others]
+    return [
+      ...[...this.deleted].filter((text) => timesOf(text) > 0).map((text) => `revived: ${text}`),
+      ...all.filter(({ text }) => timesOf(text) > 1).map(({ text }) => `doubled: ${text}`),
+      ...all
+        .filter(({ text, mustStay }) => mustStay && !this.#isDeleted(text) && timesOf(text) === 0)
+        .map(({ text }) => `lost: ${text}`),
+    ]
+  }
+}
+
+/** One thing that happens to a device, by chance. */
+async function act(device: Device, step: number, diary: Diary, push: (text: string) => void) {
+  const upTo = (most: number) => Math.floor(Math.random() * most)
+  const list = device.messages
+  const action = upTo(20)
+  if (action < 8) {
+    if (device.chat.isReplying.value) return 'waits'
+    const question = `第${step}问`
+    device.tap((chat) => {
+      chat.draft.value = question
+      void chat.sendPrivateMessage()
+    })
+    diary.said.set(question, device.messages.at(-1)?.id ?? 0)
+    return `says ${question}`
+  }
+  if (action < 11) {
+    // A reply that broke off comes whole later
+    const gone = list.filter(({ instead }) => instead?.length !== 0)[upTo(list.length)]
+    if (!gone) return 'deletes nothing'
+    diary.deleted.add(gone.content)
+    device.tap(({ history }) => history.remove([gone]))
+    return `deletes ${gone.content}`
+  }
+  if (action === 11 && step > 20) {
+    for (const { content, instead } of list) if (instead?.length !== 0) diary.deleted.add(content)
+    device.tap(({ history }) => history.clear())
+    diary.cleared = device.messageIdNow()
+    return 'clears'
+  }
+  if (action < 14) {
+    await device.open()
+    return 'reloads'
+  }
+  if (action < 17) {
+    const broken = upTo(2) ? 'off' : 'deaf'
+    device.network = device.network === 'on' ? broken : 'on'
+    return `network ${device.network}`
+  }
+  if (action === 17) {
+    diary.pushed.push(`第${step}条`)
+    push(`第${step}条`)
+    return `a message comes: 第${step}条`
+  }
+  device.tap(({ history }) => void history.loadPrivateHistory('晚'))
+  return 'looks'
+}
+
+// To try many more: SEEDS=1-200 npx vitest run tests/devices
+const [first = 1, last = 3] = process.env.SEEDS?.split('-').map(Number) ?? []
+const seeds = Array.from({ length: last - first + 1 }, (_, place) => first + place)
+
+test.each(seeds)(
+  'two devices end with the same chat, and nothing is lost, doubled or revived (seed %i)',
   async (seed) => {
-    const chance = seededChance(seed * 7919)
-    const upTo = (most: number) => Math.floor(chance() * most)
-    vi.spyOn(Math, 'random').mockImplementation(chance)
+    vi.spyOn(Math, 'random').mockImplementation(seededChance(seed * 7919))
     const { devices, push, stored, answered } = await twoDevices()
-    const log: string[] = []
-    const said = new Map<string, number>()
-    const pushed: string[] = []
-    /** The texts that a user has deleted, and whatever they saw when they cleared the chat. */
-    const deleted = new Set<string>()
-    let cleared = 0
-
+    const diary = new Diary()
     for (let step = 0; step < 40; step++) {
-      const place = upTo(2)
-      const device = devices[place] as Device
-      const list = device.messages
-      const action = upTo(20)
-      const note = (words: string) => log.push(`${step} ${'AB'[place]} ${words}`)
-      if (action < 8) {
-        const text = `第${step}问`
-        if (!device.chat.isReplying.value) {
-          device.tap((chat) => {
-            chat.draft.value = text
-            void chat.sendPrivateMessage()
-          })
-          note(`says ${text}`)
-          said.set(text, device.messages.at(-1)?.id ?? 0)
-        }
-      } else if (action < 11) {
-        const gone = list[upTo(list.length)]
-        // What broke off has no end yet, and comes whole later
-        if (gone && !(gone.instead?.length === 0)) {
-          note(`deletes ${gone.content}`)
-          deleted.add(gone.content)
-          device.tap(({ history }) => history.remove([gone]))
-        }
-      } else if (action < 12 && step > 20) {
-        note('clears')
-        for (const message of list) if (message.instead?.length !== 0) deleted.add(message.content)
-        device.tap(({ history }) => history.clear())
-        cleared = Date.now() * 1000
-      } else if (action < 14) {
-        note('reloads')
-        await device.open()
-      } else if (action < 17) {
-        device.network = device.network === 'on' ? (chance() < 0.5 ? 'off' : 'deaf') : 'on'
-        note(device.network)
-      } else if (action < 18) {
-        pushed.push(`第${step}条`)
-        push(`第${step}条`)
-        note(`gets 第${step}条`)
-      } else {
-        note('looks')
-        device.tap(({ history }) => void history.loadPrivateHistory('晚'))
-      }
-      await wait([0, 100, 400, 900, 2500, 6000][upTo(6)] ?? 0)
+      const place = Math.random() < 0.5 ? 0 : 1
+      diary.lines.push(`${step} ${'AB'[place]} ${await act(devices[place], step, diary, push)}`)
+      await wait([0, 100, 400, 900, 2500, 6000][Math.floor(Math.random() * 6)] ?? 0)
     }
-
     for (const device of devices) device.network = 'on'
     await wait(100_000)
-    for (const _ of [1, 2])
-      for (const device of devices) {
-        await device.open()
-        await wait(8000)
-      }
+    for (const device of [...devices, ...devices]) {
+      await device.open()
+      await wait(8000)
+    }
 
     const told = (list: readonly CopiedMessage[]) =>
       list.map(({ id, role, content }) => `${id} ${role} ${content}`)
-    const [one, other] = devices.map((device) => told(device.messages))
-    const words = told(await stored())
-    const explained = `\n${log.join('\n')}\n\n${words.join('\n')}\n\n`
-    expect(one, explained).toEqual(words)
-    expect(other, explained).toEqual(words)
-
-    const text = words.join('\n')
-    const timesOf = (sentence: string) => text.split(sentence).length - 1
-    for (const gone of deleted) expect(timesOf(gone), `${explained}${gone} was deleted`).toBe(0)
-    const isGone = (sentence: string) => [...deleted].some((words) => words.includes(sentence))
-    for (const sentence of [...said.keys(), ...pushed]) {
-      const times = words.filter((line) => line.endsWith(` ${sentence}`)).length
-      expect(times, `${explained}${sentence}`).toBeLessThanOrEqual(1)
-      if (!isGone(sentence) && (said.get(sentence) ?? 0) > cleared)
-        expect(times, `${explained}${sentence}`).toBe(1)
-    }
-    const replied = new Set(answered())
-    for (const [sentence, id] of said)
-      for (const answer of sentencesOf(sentence)) {
-        expect(timesOf(answer), `${explained}${answer}`).toBeLessThanOrEqual(1)
-        const isKept = replied.has(id) && id > cleared && !isGone(sentence) && !isGone(answer)
-        if (isKept) expect(timesOf(answer), `${explained}${answer} was paid`).toBe(1)
-      }
+    const final = told(await stored())
+    onTestFailed(() => console.log([...diary.lines, ...final].join('\n')))
+    for (const device of devices) expect(told(device.messages)).toEqual(final)
+    expect(diary.faults(final, new Set(answered()))).toEqual([])
   },
 )

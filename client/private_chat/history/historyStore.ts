@@ -180,11 +180,16 @@ function createHistory(agentId: string) {
     remove(gone: PrivateMessage[]) {
       if (gone.length === 0) return
       const ids = new Set(gone.map(({ id }) => id))
-      const list = messages.value.filter(({ id }) => !ids.has(id))
-      const replaced = new Set(list.flatMap(({ instead = [] }) => instead))
-      const own = gone.flatMap(({ instead = [] }) => instead.filter((id) => !replaced.has(id)))
-      change(list)
-      noteRemoved([...new Set([...ids, ...own])])
+      // The service's version of the reply still holds the words
+      const own = new Set(gone.flatMap(({ instead = [] }) => instead))
+      change(
+        messages.value
+          .filter(({ id }) => !ids.has(id))
+          .map((message) =>
+            message.instead?.some((id) => own.has(id)) ? { ...message, instead: undefined } : message,
+          ),
+      )
+      noteRemoved([...ids, ...own])
     },
 
     clear() {

@@ -312,9 +312,9 @@ export function conversations(service: Service) {
       }),
     answer,
     isWriting: (character: number) => open.has(character),
-    /** Cancels and refunds the open turns of messages that are removed. */
+    /** Cancels and refunds the open turns of messages that the caller is about to remove. */
     withdraw(character: StoredCharacter, isRemoved = (_at: number) => true) {
-      for (const turn of sent.open(character.id)) if (isRemoved(turn.at)) takeBack(character, turn)
+      for (const turn of sent.open(character.id)) if (isRemoved(turn.at)) takeBack(character, turn, false)
     },
     /** The text written so far for the character's open turns; undefined when there are none. */
     pending(character: number): string | undefined {
