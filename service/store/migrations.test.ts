@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -9,6 +9,7 @@ import { characterPictures } from './characters/characterPictures.ts'
 import { characters } from './characters/characters.ts'
 import { facts } from './chats/facts.ts'
 import { messages } from './chats/messages.ts'
+import { sharedMessages } from './chats/sharedMessages.ts'
 import { turns } from './chats/turns.ts'
 import { files } from './files.ts'
 import { lives } from './life/lives.ts'
@@ -60,6 +61,38 @@ function firstVersionFolder() {
   for (const name of ['p1', 'p2', 'user-1']) writeFileSync(join(pictures, name), png(name))
   return folder
 }
+
+test('a private chat from before its devices shared it keeps its replies, without greetings twice or talk beside songs', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  const db = new DatabaseSync(join(folder, 'service.sqlite'))
+  db.exec('create table migration (name text primary key) strict')
+  const migrations = join(import.meta.dirname, 'migrations')
+  for (const name of readdirSync(migrations).sort()) {
+    if (!name.endsWith('.sql') || name === '0711-shared-history.sql') continue
+    db.exec(readFileSync(join(migrations, name), 'utf8'))
+    db.prepare('insert into migration values (?)').run(name)
+  }
+  db.exec(`
+    insert into account (id, created_at) values (1, 1);
+    insert into character (id, account_id, key, created_at, updated_at) values (4, 1, 'a1', 1, 1);
+    insert into agent values (4, '{"id":"a1"}');
+    insert into chat_message (character_id, at, role, content, is_imported) values
+      (4, 1000, 'assistant', '来啦', 0), (4, 2000, 'assistant', '来啦', 1), (4, 3000, 'user', '在吗', 0),
+      (4, 3001, 'assistant', '在呢', 0), (4, 4000, 'user', '好听吗', 0), (4, 4001, 'assistant', '好听', 0);
+    insert into chat_turn values (4, 'pc-1', 3000, 2, 0, '{}'), (4, 'mp-1', 4000, 2, 0, '{}');`)
+  db.close()
+  const store = new Store(folder)
+  onTestFinished(() => {
+    store.close()
+    rmSync(folder, { recursive: true })
+  })
+  const kept = [...store.use(sharedMessages).pages(4)].flat()
+  expect(kept.map(({ id, content }) => [id, content])).toEqual([
+    [2000, '来啦'],
+    [3000, '在吗'],
+    [3001, '在呢'],
+  ])
+})
 
 test('a data folder of the first version keeps all it holds', () => {
   const folder = firstVersionFolder()

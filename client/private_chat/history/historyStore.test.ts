@@ -34,6 +34,15 @@ test("the service's copy fills gaps, and costs no local message or card", async 
   expect(service.sent('POST /api/agent/history/import')).toHaveLength(1)
 })
 
+test('a reply that an older version stored as bubbles makes room for the one of the service', async () => {
+  const stored = [said('你好', 1000, 'user'), said('一。', 2000), said('二。', 2500), said('只在这里', 3000)]
+  const written = { role: 'assistant', content: '一。\n二。', id: 4_000_123, ts: 4000 }
+  const { texts } = await open(stored, {
+    'GET /api/agent/history': { messages: [said('你好', 1000, 'user'), written], isWriting: false },
+  })
+  expect(texts()).toEqual(['你好', '只在这里', '一。\n二。'])
+})
+
 test('a load rebuilds cards from card texts only, and lifts pictures', async () => {
   const { history } = await open([
     said('⭐ 摘星转账 20 星币：谢谢', 1, 'user'),
