@@ -68,7 +68,7 @@ test('a private chat from before its devices shared it keeps its replies, withou
   db.exec('create table migration (name text primary key) strict')
   const migrations = join(import.meta.dirname, 'migrations')
   for (const name of readdirSync(migrations).sort()) {
-    if (!name.endsWith('.sql') || name === '0711-shared-history.sql') continue
+    if (!name.endsWith('.sql') || name >= '1801') continue
     db.exec(readFileSync(join(migrations, name), 'utf8'))
     db.prepare('insert into migration values (?)').run(name)
   }
