@@ -15,6 +15,7 @@ import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { describeAgent } from '../../store/characters/characterRecord.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
@@ -72,6 +73,7 @@ function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
 /** Answers `PrivateChatRequest`s as streams. */
 export function privateReplies(service: Service) {
   const { store, now } = service
+  const shared = store.use(sharedMessages)
   const conversation = conversations(service)
   const writer = replyWriter(service)
   const pay = paidWork(service)
@@ -89,6 +91,9 @@ export function privateReplies(service: Service) {
     const { text, history, writing } = turnOf(body)
     const id = body.client_msg_id || randomUUID()
     const { images, sticker_id, message_id } = body
+    // Another device took the message back while this one repeated it
+    if (message_id && shared.isRemoved(character.id, message_id))
+      return sendDataLines<PrivateChatStreamEvent>(c, async (send) => send({ type: 'done' }))
     const accepted = conversation.accept(character, {
       id,
       text,

@@ -36,7 +36,9 @@ export function sharedMessages(store: Store) {
 
   const markSeen = db.prepare('update chat_message set is_draft = 0 where character_id = ? and at = ?')
 
-  const isRemoved = (character: number, id: number) => findRemoved.get(character, id) !== undefined
+  /** A restore may have brought the message back. */
+  const isRemoved = (character: number, id: number) =>
+    findRemoved.get(character, id) !== undefined && !history.find(character, id)
 
   function remove(character: number, id: number) {
     noteRemoved.run(character, id)
@@ -47,7 +49,7 @@ export function sharedMessages(store: Store) {
   function keep(character: number, { id, role, content, images }: CopiedMessage): boolean {
     const there = history.find(character, id)
     const pictures = images?.length ? images : undefined
-    if (!there && isRemoved(character, id)) return false
+    if (isRemoved(character, id)) return false
     if (!there) add.run(character, id, role, content, pictures ? JSON.stringify({ images: pictures }) : null)
     else if (there.content !== content || extrasOf(there).images?.join() !== pictures?.join())
       history.rewrite(character, id, content, { ...extrasOf(there), images: pictures })
@@ -69,6 +71,7 @@ export function sharedMessages(store: Store) {
   }
 
   return {
+    isRemoved,
     /** Oldest first. */
     *pages(character: number, from = 0): Generator<CopiedMessage[]> {
       for (let next = from; ; ) {
