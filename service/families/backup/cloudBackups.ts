@@ -53,9 +53,11 @@ export async function saveBackup(
   const keep = (file: string, label: string, document: AsyncIterable<Buffer>) =>
     pipeline(document, createGzip(), (packed) => cloud.write(file, sealed(key, label, packed)))
 
-  branch.change(account, { saved_at: now })
+  // Later than the last one even if the clock was set back, or other devices would take it for the older
+  const savedAt = Math.max(now, branch.of(account).saved_at + 1)
+  branch.change(account, { saved_at: savedAt })
   // The standing first: no backup is ever listed without it
-  await keep(name + STANDING, name + STANDING, writeStanding(service, account, now))
+  await keep(name + STANDING, name + STANDING, writeStanding(service, account, savedAt))
   try {
     await keep(name, 'backup', writeArchive(service, account, { snapshot, keepFile }))
   } catch (failure) {

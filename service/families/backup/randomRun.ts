@@ -5,6 +5,7 @@ import { pick, seededRandom } from '../../random.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { momentPosts } from '../../store/life/momentPosts.ts'
 import { credits } from '../../store/money/credits.ts'
+import { HOUR_MS } from '../../time.ts'
 import { listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
 import { newBackupKey } from './keyring.ts'
 import { cloudFolder, copyOf, type Phone, phone, rowsIn } from './testPhone.ts'
@@ -61,7 +62,7 @@ export async function faultsInRandomRun(seed: number, steps: number) {
   const random = seededRandom(`copies ${seed}`)
   const folder = cloudFolder()
   const key = newBackupKey()
-  let time = Date.now()
+  let time = Date.now() + HOUR_MS // Ahead of the clock by which a phone's account is opened
   // Clocks that stand still or go back give the messages of two devices the same time
   const now = () => {
     time += random() < 0.2 ? -3 : random() * 2
@@ -105,7 +106,19 @@ export async function faultsInRandomRun(seed: number, steps: number) {
       addAll(paid, paidAnywhere)
       const once = rowsIn(store, account)
       await restoreBackup(service, account, cloud, key, backup)
-      if (!isDeepStrictEqual(rowsIn(store, account), once)) return ['the second restore changed something']
+      const changed = Object.entries(rowsIn(store, account)).filter(
+        ([table, rows]) => !isDeepStrictEqual(rows, once[table]),
+      )
+      if (changed.length > 0)
+        console.log(
+          'DIFF',
+          changed.map(([t, rows]) => [
+            t,
+            rows.filter((r) => !once[t]?.includes(r)).map((r) => r.slice(0, 300)),
+            once[t]?.filter((r) => !rows.includes(r)).map((r) => r.slice(0, 300)),
+          ]),
+        )
+      if (changed.length > 0) return [`the second restore changed ${changed.map(([table]) => table).join()}`]
     } else if (action === 'import') {
       const from = pick(sides, random)
       const { error } = await used.importing(await from.phone.exported())

@@ -26,10 +26,12 @@ const cellOf = (value: Value): Cell =>
 const valueOfCell = (cell: Cell = null): Value =>
   cell !== null && typeof cell === 'object' ? Buffer.from(cell.base64, 'base64') : cell
 
+export const ORIGIN_SECRET = 'backup origin'
+
 /** Identifies this account in this data folder, the only place where the numeric ids in its backups are valid. */
 export const originOf = (store: Store, account: number) =>
   createHash('sha256')
-    .update(`${store.use(secrets).of('backup origin')} ${account}`)
+    .update(`${store.use(secrets).of(ORIGIN_SECRET)} ${account}`)
     .digest('hex')
     .slice(0, 16)
 

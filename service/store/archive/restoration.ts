@@ -133,13 +133,20 @@ export function beginRestoration(store: Store, account: number, source: Source) 
 
   /**
    * False when the message is here already. Another one may have its place: two devices can write in the same
-   * microsecond, above all after a clock was set back.
+   * microsecond, above all after a clock was set back. They then stand side by side, in either order.
    */
   function place(message: Row, insert: (row: Row) => boolean) {
-    for (let at = Number(message.at); ; at++) {
-      if (insert({ ...message, at })) return true
-      const there = messageAt.get(message.character_id ?? null, at) as Row | undefined
-      if (!there || isSameMessage(there, message)) return false
+    if (insert(message)) return true
+    const first = Number(message.at)
+    const there = (at: number) => messageAt.get(message.character_id ?? null, at) as Row | undefined
+    const holder = there(first)
+    if (!holder || isSameMessage(holder, message)) return false
+    for (let at = first - 1, row = there(at); row; row = there(--at))
+      if (isSameMessage(row, message)) return false
+    for (let at = first + 1; ; at++) {
+      const row = there(at)
+      if (!row) return insert({ ...message, at })
+      if (isSameMessage(row, message)) return false
     }
   }
 
@@ -163,7 +170,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     const seeded = isOwn ? undefined : seeds.characters(account)
     const isSeed = ({ id = null }: Row) => seeded?.has(id) ?? false
     const seedsGiveWay = (names: string[]) =>
-      isOwn ? [] : seeds.giveWay(account, names, alsoInBackup(characters), writes)
+      isOwn ? [] : seeds.giveWay(account, names, alsoInBackup(characters), writes, new Set(fileIds))
     yield* seedsGiveWay([...partsOf.keys(), 'chat_message'].filter((name) => name !== 'file'))
 
     function* admitted(table: ArchivedTable) {

@@ -54,7 +54,13 @@ export function seededRows(store: Store) {
   }
 
   /** Deletes the table's seeded rows that are unchanged and that nothing refers to. */
-  function* removeUntouched(account: number, table: ArchivedTable, characters: Set<Value>, writes: Writes) {
+  function* removeUntouched(
+    account: number,
+    table: ArchivedTable,
+    characters: Set<Value>,
+    writes: Writes,
+    kept: Set<Value | undefined>,
+  ) {
     const columns = keyColumnsOf(table)
     const find = db.prepare(`select ${quoted(columns)}, * from "${table.name}" where ${matching(columns)}`)
     const children = references
@@ -67,7 +73,7 @@ export function seededRows(store: Store) {
       if (seeded.character_id && !characters.has(seeded.character_id)) continue
       const key = JSON.parse(String(seeded.row_key)) as Value[]
       const row = find.get(...key) as Row | undefined
-      if (!row || digestOf(table, row) !== seeded.digest) continue
+      if (!row || kept.has(row.id) || digestOf(table, row) !== seeded.digest) continue
       if (!children.some(({ any, parentColumns }) => any.get(...valuesOf(row, parentColumns))))
         yield writes.remove(table, row)
     }
@@ -77,11 +83,17 @@ export function seededRows(store: Store) {
     remember,
     characters: (account: number) =>
       new Set((ofTable.all(account, 'character') as Row[]).map((row) => row.character_id)),
-    /** Makes room for a backup that has rows in `names` and its own version of `characters`. */
-    *giveWay(account: number, names: string[], characters: Set<Value>, writes: Writes): SlicedWork {
+    /** Makes room for a backup that has rows in `names` and its own version of `characters`. `kept` are ids of rows. */
+    *giveWay(
+      account: number,
+      names: string[],
+      characters: Set<Value>,
+      writes: Writes,
+      kept: Set<Value | undefined> = new Set(),
+    ): SlicedWork {
       for (const table of tables.toReversed())
         if (table.name !== 'character' && names.includes(table.name))
-          yield* removeUntouched(account, table, characters, writes)
+          yield* removeUntouched(account, table, characters, writes, kept)
     },
     /** From now on nothing counts as seeded. */
     forget: (account: number) => void forget.run(account),
