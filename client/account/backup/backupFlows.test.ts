@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question } from '../../shell/notices/notices.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
-import { fakeService, refused } from '../../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
 import { deleteAccount } from '../security/deleteAccount.ts'
 import { deletionTexts } from '../security/securityTexts.ts'
@@ -49,6 +49,26 @@ test('the device never holds a password that the cloud does not know', async () 
     false,
     '',
   ])
+})
+
+test('no password counts as saved while nobody can say whether the cloud has another', async () => {
+  fakeService({ 'GET /api/backup/cloud-list': refused(500, { error: '服务器错误' }) })
+  const { state, toasts } = await open()
+  state.password.field.value = 'lantern7'
+  await state.password.save()
+  expect([toasts(), await readBackupPassword()]).toEqual([['改密码失败'], ''])
+})
+
+test('another try after a lost answer is the same backup, and the next one is not', async () => {
+  const service = fakeService({ 'POST /api/backup/cloud-save': offline })
+  const { backup } = (await open()).state
+  const tap = () => Promise.all([answering(backup.backUp(), true), wait(10_000)])
+  await tap()
+  service.answer({ 'POST /api/backup/cloud-save': { success: true } })
+  await tap()
+  await tap()
+  const attempts = service.bodies('POST */cloud-save').map((body) => (body as { attempt: string }).attempt)
+  expect([new Set(attempts.slice(0, -1)).size, new Set(attempts).size]).toEqual([1, 2])
 })
 
 test.each([

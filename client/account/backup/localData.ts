@@ -2,6 +2,7 @@
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
+import { exportLocalSettings, importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
@@ -36,27 +37,35 @@ function forgetPrivateChats() {
   for (const id of storedPrivateChats()) deviceStorage.remove(privateChatKey(id))
 }
 
-export function exportAllData(unsupported: string, day = localDate()): DataOutcome {
+/** The service writes the file, but group chats and more are only on this device. */
+const prepareExport = checked(
+  recordOf,
+  () => ['POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }],
+  slow,
+)
+
+export async function exportAllData(unsupported: string, day = localDate()): Promise<DataOutcome> {
   const bridge = window.AndroidBridge
   if (!bridge?.downloadFile) return failed(unsupported)
-  try {
-    bridge.downloadFile(
+  return attempt('导出失败', async () => {
+    await prepareExport()
+    bridge.downloadFile?.(
       '/api/user/export/file',
       `rerev_backup_${day}_${formatTime(Date.now(), 'HHmmss')}.json`,
     )
-    return done('已开始下载到「下载」目录')
-  } catch (failure) {
-    return failed((failure instanceof Error && failure.message) || '导出失败')
-  }
+    return '已开始下载到「下载」目录'
+  })
 }
 
 export const importBackup = (file: File) =>
   attempt('导入失败', async () => {
     const form = new FormData()
     form.append('file', file, file.name || 'backup.json')
-    const { personas, messages, blocked } = await upload(form)
+    const { personas, messages, blocked, localstorage } = await upload(form)
     takeRestoredBlocks(blocked)
     agentStore.reset() // The next screen that needs the agents loads them anew
+    // Open screens still hold what was stored before
+    if (importLocalSettings(localstorage) > 0) setTimeout(() => location.reload(), RELOAD_AFTER_MS)
     return `已恢复 ${numberOf(personas)} 个角色、${numberOf(messages)} 条消息`
   })
 

@@ -60,15 +60,18 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
   async function currentPassword() {
     const stored = await readBackupPassword()
     if (stored) return stored
-    const list = await backupClient.list().catch(() => undefined)
-    if (!list?.success || !list.hasBackup) return ''
+    const list = await backupClient.list()
+    // Without an answer nobody knows whether the new password would open anything
+    if (!list.success) throw new Error(list.error)
+    if (!list.hasBackup) return ''
     return (await askText(...texts.askCurrent))?.trim() || null
   }
 
   async function changeTo(fresh: string) {
     const old = await currentPassword()
     if (old === null) return texts.cancelled && showToast(...texts.cancelled)
-    if (old && old !== fresh) {
+    // The same password is sent too: another device may have changed it
+    if (old) {
       const reply = await backupClient.changePassword(old, fresh)
       if (!reply.success) return showToast(reply.error || texts.changeRefused, 'error')
       if (reply.recovery) {

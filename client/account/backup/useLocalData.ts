@@ -8,8 +8,8 @@ export function useLocalData() {
 
   return {
     message,
-    exportAll() {
-      message.value = exportAllData('当前版本不支持直接导出').text
+    async exportAll() {
+      message.value = (await exportAllData('当前版本不支持直接导出')).text
     },
     async importFile(file: File) {
       message.value = '正在导入…'

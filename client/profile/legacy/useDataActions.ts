@@ -48,8 +48,8 @@ export function useDataActions({ day, imported, cleared }: Surroundings) {
   const isImporting = ref(false)
   const exportTimer = useTimeout()
 
-  function exportAll() {
-    const { isDone, text } = exportAllData('当前版本不支持直接导出，请更新 App 后重试', day())
+  async function exportAll() {
+    const { isDone, text } = await exportAllData('当前版本不支持直接导出，请更新 App 后重试', day())
     exportLine.value = text
     if (!isDone) return exportTimer.stop()
     exportTimer.start(EXPORT_LINE_MS, () => {

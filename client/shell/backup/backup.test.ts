@@ -35,6 +35,53 @@ test('local values win over a snapshot, except empty chats, and no login travels
   expect(localStorage.getItem('zq_refresh')).toBeNull()
 })
 
+const said = (text: string, minute: number, more = {}) => ({
+  type: 'user',
+  text,
+  timestamp: 1.7e12 + minute * 60_000,
+  ...more,
+})
+
+test.each([
+  ['rerev_pet_fragments', 3, 90, 90],
+  ['rerev_pet_fragments', 90, 3, 90],
+  ['rerev_pet_unlocked', { mao: true }, { mao: true, chai: true }, { mao: true, chai: true }],
+  ['rerev_album_v1', [{ id: 'a' }], [{ id: 'b' }, { id: 'a' }], [{ id: 'a' }, { id: 'b' }]],
+  [
+    'rerev_my_voices',
+    { slots: [{ id: 'v1' }], unlocked: 1 },
+    { slots: [{ id: 'v2' }], unlocked: 2 },
+    { slots: [{ id: 'v1' }, { id: 'v2' }], unlocked: 2 },
+  ],
+  [
+    'wx_zq_groups',
+    [
+      {
+        id: 'g1',
+        name: '新名字',
+        messages: [said('一', 1), said('三', 3, { replyTo: { msgIndex: 0 } })],
+      },
+      { id: 'g2' },
+    ],
+    [{ id: 'g1', name: '旧名字', messages: [said('零', 0), said('一', 1), said('二', 2)] }, { id: 'g3' }],
+    [
+      {
+        id: 'g1',
+        name: '新名字',
+        messages: [said('零', 0), said('一', 1), said('二', 2), said('三', 3, { replyTo: { msgIndex: 1 } })],
+      },
+      { id: 'g2' },
+      { id: 'g3' },
+    ],
+  ],
+])('%s of the device and of the backup are united, once', (key, here, backedUp, both) => {
+  localStorage.setItem(key, JSON.stringify(here))
+  for (const _ of [1, 2]) {
+    importLocalSettings({ [key]: JSON.stringify(backedUp) })
+    expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(both)
+  }
+})
+
 test('the backup password outlives a new account name, and never lies in the plain storage', async () => {
   await storeBackupPassword('lantern7')
   localStorage.setItem('zq_server_username', JSON.stringify({ data: '改名了', ts: 1 }))

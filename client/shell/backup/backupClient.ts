@@ -1,5 +1,6 @@
 import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { newKey } from '../../kit/ids.ts'
 import { checked, json, slow } from '../requests/requestTable.ts'
 import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
 import { exportLocalSettings } from './snapshot.ts'
@@ -30,6 +31,17 @@ const write = json((path: string, body?: object) => ['POST', `/api/backup/${path
 const post = async (path: string, body?: object) => backupReplyOf(await write(path, body))
 const list = json(() => ['GET', '/api/backup/cloud-list', undefined, { 'Content-Type': 'application/json' }])
 
+/** Names a backup until it is answered, so that another try after a lost answer isn't charged again. */
+let attempt = ''
+
+async function save(password: string) {
+  attempt ||= newKey('b-')
+  const reply = await post('cloud-save', { password, localstorage: exportLocalSettings(), attempt })
+  // Asked for a password, the user goes on with the same backup
+  if (!reply.needsPassword) attempt = ''
+  return reply
+}
+
 export const backupClient = {
   plan: checked(backupPlanOf, () => ['GET', '/api/backup/plan']),
   encryption: checked(
@@ -39,7 +51,7 @@ export const backupClient = {
   list: async () => cloudListOf(await list()),
   upgrade: () => post('plan/upgrade', {}),
   enableEncryption: () => post('encrypt-config', { enabled: true }),
-  save: (password: string) => post('cloud-save', { password, localstorage: exportLocalSettings() }),
+  save,
   /** Without date and key: the newest. */
   async restore(password: string, { date, key }: { date?: string; key?: string } = {}) {
     const reply = await write('cloud-restore', { password, date: date || undefined, key: key || undefined })

@@ -2,7 +2,9 @@ import type { BackupSnapshot } from '../../../contract/backup.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { holdsDefault } from '../../kit/storedDefaults.ts'
+import { showToast } from '../notices/notices.ts'
 import { storedRecordOf, storedRecords } from '../storedKeys/storedRecords.ts'
+import { united } from './uniting.ts'
 
 /** The keys that a backup holds, but for those that are put together. */
 export const backupAllowList = Object.keys(storedRecords).filter(
@@ -23,17 +25,27 @@ export function exportLocalSettings(): BackupSnapshot {
   return snapshot
 }
 
-/** Gives the number of keys written. Without `overwrite`, local values win. */
+/** The text to write for a key of the backup; undefined when the device's stays. */
+function textFor(key: string, backedUp: string, overwrite: boolean) {
+  const here = deviceStorage.text(key)
+  const uniting = storedRecordOf(key)?.unites ?? 'device'
+  if (overwrite || holdsDefault(key) || here === undefined) return backedUp
+  // Screens write these as soon as they open, so an empty one doesn't mean that the user emptied it
+  if (uniting !== 'device' && emptyTexts.includes(here)) return backedUp
+  return united(uniting, here, backedUp)
+}
+
+/** Gives the number of keys written. Without `overwrite`, nothing that the device holds is lost. */
 export function importLocalSettings(snapshot: unknown, { overwrite = false } = {}): number {
   let written = 0
+  let isFull = false
   for (const [key, value] of Object.entries(fieldsOf(snapshot) ?? {})) {
     if (!isAllowed(key)) continue
-    const isFree =
-      holdsDefault(key) ||
-      (storedRecordOf(key)?.unites === 'deviceUnlessEmpty' &&
-        emptyTexts.includes(deviceStorage.text(key) ?? ''))
-    const text = typeof value === 'string' ? value : JSON.stringify(value)
-    if ((overwrite || isFree) && deviceStorage.setText(key, text)) written++
+    const text = textFor(key, typeof value === 'string' ? value : JSON.stringify(value), overwrite)
+    if (text === undefined) continue
+    if (deviceStorage.setText(key, text)) written++
+    else isFull = true
   }
+  if (isFull) showToast('本机存储空间不足，备份中的部分内容没有恢复', 'error')
   return written
 }

@@ -71,7 +71,7 @@ export const accountRecords = {
   'rerev_removed_messages_*': account,
   'rerev_star_cover_*': account,
   wx_my_agents: backedUp,
-  wx_zq_groups: backedUpUnlessEmpty,
+  wx_zq_groups: { owner: 'account', unites: 'groups' },
   wx_zq_last_group: backedUpUnlessEmpty,
   'zq_blocked_*': account,
   zq_remarks: backedUp,
@@ -79,13 +79,13 @@ export const accountRecords = {
   // Voices, music and pictures
   rerev_active_voice: backedUp,
   rerev_album_cols: account,
-  rerev_album_v1: backedUp,
+  rerev_album_v1: { owner: 'account', unites: 'items' },
   rerev_music_chat: backedUp,
   rerev_music_current: account,
   rerev_music_favs: account,
   rerev_music_history: account,
   rerev_music_state: backedUp,
-  rerev_my_voices: backedUp,
+  rerev_my_voices: { owner: 'account', unites: 'voices' },
   rerev_my_voices_unreadable: account,
   rerev_tts_clone_slugs: account,
   vs_target_recent_v1: account,
@@ -93,9 +93,9 @@ export const accountRecords = {
   // Lives and pets
   'life_generating_*': account,
   life_last_agent: backedUp,
-  rerev_pet_fragments: backedUp,
+  rerev_pet_fragments: { owner: 'account', unites: 'greatest' },
   rerev_pet_trial: backedUp,
-  rerev_pet_unlocked: backedUp,
+  rerev_pet_unlocked: { owner: 'account', unites: 'allTrue' },
   rerev_pet_v2: account,
 
   // Plaza
@@ -115,7 +115,7 @@ export const accountRecords = {
   plaza_view_mode_v1: account,
 
   // Games
-  rerev_2048_best: backedUp,
+  rerev_2048_best: { owner: 'account', unites: 'greatest' },
   rerev_2048_skin: account,
   rerev_2048_state: backedUp,
   rerev_bj_chips: account,

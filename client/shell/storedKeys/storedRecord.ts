@@ -4,6 +4,16 @@ export type Uniting =
   | 'device'
   /** The same, and an empty list or text counts as missing: screens write these as soon as they open. */
   | 'deviceUnlessEmpty'
+  /** The greater number counts: what was won doesn't shrink. */
+  | 'greatest'
+  /** A record of switches: what is on in either copy is on. */
+  | 'allTrue'
+  /** A list whose items have an `id`: all of both copies. */
+  | 'items'
+  /** The group chats of both copies, and in each the messages of both. */
+  | 'groups'
+  /** The voices of both copies, and the greater number of bought slots. */
+  | 'voices'
 
 export interface StoredRecord {
   /**

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
+import type { BackupSnapshot } from '../../../contract/backup.ts'
 import { endLogin, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
@@ -11,17 +12,31 @@ import { restoreArchive, writeArchive } from './archive.ts'
 import { oneAtATime } from './oneAtATime.ts'
 
 const Upload = v.object({ file: formFile })
+const Prepared = v.object({ localstorage: v.record(v.string(), v.string()) })
 const Confirmed = v.object({ confirm: v.literal(true) })
+
+const PREPARED_MS = 10 * 60_000
 
 /** Under /api/user/: an account's data as a whole. */
 export function accountData(service: Service) {
   const { store, now } = service
   const inTurn = store.use(oneAtATime)
+  const prepared = new Map<number, BackupSnapshot>()
   const routes = new Hono<{ Variables: { account: number } }>()
 
+  // The native side fetches the file by its address alone, so the client's own part comes first and waits for it
+  routes.post('/export/prepare', loggedIn, async (c) => {
+    const { localstorage } = await checkedBody(c, Prepared, { large: true })
+    const account = c.get('account')
+    prepared.set(account, localstorage)
+    setTimeout(() => prepared.get(account) === localstorage && prepared.delete(account), PREPARED_MS).unref()
+    return c.json({ ok: true })
+  })
+
   routes.get('/export/file', loggedIn, (c) => {
+    const account = c.get('account')
     const name = `rerev_backup_${localTime(now()).replace(' ', '_').replaceAll(':', '')}.json`
-    return c.body(streamOf(writeArchive(service, c.get('account'))), 200, {
+    return c.body(streamOf(writeArchive(service, account, prepared.get(account) ?? {})), 200, {
       'content-type': 'application/json; charset=utf-8',
       'content-disposition': `attachment; filename="${name}"`,
       'cache-control': 'no-store',
@@ -30,8 +45,14 @@ export function accountData(service: Service) {
 
   routes.post('/import', loggedIn, inTurn, async (c) => {
     const { file } = await checkedForm(c, Upload, { error: '请选择备份文件' })
-    const { personas, messages, blocked } = await restoreArchive(service, c.get('account'), file.bytes)
-    return c.json({ ok: true, personas, messages, blocked })
+    const { personas, messages, blocked, localstorage } = await restoreArchive(
+      service,
+      c.get('account'),
+      file.bytes,
+    )
+    return c.json({ ok: true, personas, messages, blocked, localstorage }, 200, {
+      'cache-control': 'no-store',
+    })
   })
 
   /** One page reads a failure from `error`, another from `failed`. */

@@ -15,7 +15,7 @@ import type { Service } from '../../service.ts'
 import { originOf, readParts } from '../../store/archive/parts.ts'
 import { beginRestoration } from '../../store/archive/restoration.ts'
 import type { Standing } from '../../store/archive/standing/standing.ts'
-import { cloudFilePurposes, deviceFilePurposes } from '../../store/archive/tableRules.ts'
+import { deviceFilePurposes } from '../../store/archive/tableRules.ts'
 import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
 import { files } from '../../store/files.ts'
 import { breathe } from '../imports/breathe.ts'
@@ -51,15 +51,16 @@ const Part = v.union([
 
 export const damagedBackup = () => new Refusal(422, '备份文件已损坏或不完整，本机数据未改动')
 
-/** What only an encrypted cloud backup has. */
-interface CloudWriting {
-  snapshot: BackupSnapshot
-  /** Stores a file beside the document; an export has its files within. */
-  keepFile: (id: string, bytes: Buffer) => Promise<void>
-}
+/** Stores a file beside the document of an encrypted cloud backup; an export has its files within. */
+type KeepFile = (id: string, bytes: Buffer) => Promise<void>
 
-export async function* writeArchive({ store, now }: Service, account: number, cloud?: CloudWriting) {
-  const skippedFiles = cloud ? deviceFilePurposes : [...deviceFilePurposes, ...cloudFilePurposes]
+/** `snapshot` is what the client keeps by itself. */
+export async function* writeArchive(
+  { store, now }: Service,
+  account: number,
+  snapshot: BackupSnapshot,
+  keepFile?: KeepFile,
+) {
   const digest = createHash('sha256')
   function line(part: object) {
     const text = JSON.stringify(part)
@@ -74,14 +75,14 @@ export async function* writeArchive({ store, now }: Service, account: number, cl
     exported_at: now(),
   }
   yield Buffer.from(`${JSON.stringify(head).slice(0, -1)},"parts":[\n`)
-  for await (const part of readParts(store, account, cloud !== undefined)) {
+  for await (const part of readParts(store, account, keepFile !== undefined)) {
     if (part.table !== 'file') {
       yield line(part)
       continue
     }
     const rows = []
     for (const row of part.rows) {
-      if (skippedFiles.includes(textOf(row[part.columns.indexOf('purpose')]))) continue
+      if (deviceFilePurposes.includes(textOf(row[part.columns.indexOf('purpose')]))) continue
       const id = textOf(row[part.columns.indexOf('id')])
       const bytes = await readFile(store.use(files).pathOf(account, id)).catch(
         (failure: NodeJS.ErrnoException) => {
@@ -90,12 +91,12 @@ export async function* writeArchive({ store, now }: Service, account: number, cl
       )
       if (!bytes) continue // Deleted since the rows were read
       rows.push(row)
-      if (cloud) await cloud.keepFile(id, bytes)
+      if (keepFile) await keepFile(id, bytes)
       else yield line({ file: id, base64: bytes.toString('base64') })
     }
     yield line({ ...part, rows })
   }
-  if (cloud) yield line({ localstorage: cloud.snapshot })
+  yield line({ localstorage: snapshot })
   yield Buffer.from(`{"end":true,"digest":"${digest.digest('hex')}"}]}\n`)
 }
 

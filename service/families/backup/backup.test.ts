@@ -293,6 +293,27 @@ test('a new password opens the old backups, and a recovery code that was used is
     await opens('harbour9'),
     await opens(new_recovery),
   ]).toEqual([false, false, true, true])
+  // Another device has the old one stored, and its user types the new one
+  expect(await change(password)).toMatchObject({ success: true })
+})
+
+test('a backup whose answer got lost is paid once, also when the data has changed meanwhile', async () => {
+  const user = phone()
+  const save = (attempt: string, rerev_sound: string) =>
+    user.call('/api/backup/cloud-save', { password, attempt, localstorage: { rerev_sound } })
+  for (const sound of ['0', '1']) expect(await save('first', sound)).toMatchObject({ deducted: 10 })
+  expect([user.balance(), (await user.restore()).localstorage]).toEqual([490, { rerev_sound: '1' }])
+  await save('second', '1')
+  expect(user.balance()).toBe(480)
+})
+
+test('an exported file brings back what only the browser held, but nobody else gets it', async () => {
+  const [user, other] = [phone(), phone()]
+  await user.call('/api/user/export/prepare', { localstorage: { wx_zq_groups: '[{"id":"g1"}]' } })
+  expect(await other.importing(await user.exported())).toMatchObject({
+    localstorage: { wx_zq_groups: '[{"id":"g1"}]' },
+  })
+  expect(await other.exported()).toContain('"localstorage":{}')
 })
 
 test('a member pays once and is due once a day; a backup that nobody can pay for is not made', async () => {

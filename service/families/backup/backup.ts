@@ -11,6 +11,7 @@ import { paidWork } from '../../money/paidWork.ts'
 import { type BackupCloud, backupCloud } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { backupPlans } from '../../store/archive/backupPlans.ts'
+import { idempotentResponses } from '../../store/idempotentResponses.ts'
 import { localDay } from '../../store/localTime.ts'
 import { listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
 import { newRecoveryCode, recoveryKey } from './encryption.ts'
@@ -18,7 +19,12 @@ import { hasKeyring, lockForRecovery, newBackupKey, unlock, writeKeyring } from 
 import { oneAtATime } from './oneAtATime.ts'
 
 const Secret = v.optional(textUpTo(128), '')
-const Save = v.object({ password: Secret, localstorage: v.optional(v.record(v.string(), v.string()), {}) })
+const Save = v.object({
+  password: Secret,
+  localstorage: v.optional(v.record(v.string(), v.string()), {}),
+  /** Stays the same until the client has an answer, while the password and the data may change. */
+  attempt: v.optional(textUpTo(64), ''),
+})
 const Restore = v.object({ password: Secret, date: v.nullish(v.string()), key: v.nullish(v.string()) })
 const Change = v.object({ old: Secret, new: Secret })
 const Encryption = v.object({ enabled: v.literal(true) })
@@ -45,6 +51,7 @@ export function backup(service: Service) {
   const inTurn = store.use(oneAtATime)
   const pay = paidWork(service)
   const guesses = guessLimit(service)
+  const answers = store.use(idempotentResponses)
   const shownCodes = new Map<number, { code: string; until: number }>()
   const routes = new Hono<{ Variables: { account: number } }>()
 
@@ -118,7 +125,7 @@ export function backup(service: Service) {
   })
 
   routes.post('/cloud-save', loggedIn, inTurn, async (c) => {
-    const { password, localstorage } = await checkedBody(c, Save, { large: true })
+    const { password, localstorage, attempt } = await checkedBody(c, Save, { large: true })
     const account = c.get('account')
     const cloud = backupCloud(service, account)
     const isFirst = !(await hasKeyring(cloud))
@@ -128,9 +135,11 @@ export function backup(service: Service) {
     if (!isFirst && !unlocked) return c.json(needPassword(password ? WRONG_SECRET : '请输入备份密码或恢复码'))
 
     const price = plans.of(account).is_member ? 0 : backupPrices.manual
+    const paidAttempt = `backup ${account} ${attempt}`
+    const isPaid = attempt !== '' && answers.find(paidAttempt, now()) !== undefined
     return pay.json(
       c,
-      { price, category: 'other', note: '云备份' },
+      { price: isPaid ? 0 : price, category: 'other', note: '云备份' },
       async () =>
         saveBackup(
           service,
@@ -141,6 +150,8 @@ export function backup(service: Service) {
         ),
       () => {
         if (plans.of(account).is_member) plans.change(account, { saved_day: localDay(now()) })
+        if (attempt)
+          answers.add(paidAttempt, account, { status: 200, headers: '[]', body: Buffer.of() }, now())
         return { success: true, deducted: price }
       },
     )
@@ -169,7 +180,12 @@ export function backup(service: Service) {
     // Until the first backup only the device knows a password
     if (!(await hasKeyring(cloud))) return c.json({ success: true })
     const unlocked = await tryUnlock(account, cloud, body.old)
-    if (!unlocked) throw new Refusal(403, WRONG_SECRET)
+    if (!unlocked) {
+      // Another device has changed the password, and this one is only told the new one
+      const isChanged = body.new !== body.old && (await tryUnlock(account, cloud, body.new))
+      if (isChanged) return c.json({ success: true })
+      throw new Refusal(403, WRONG_SECRET)
+    }
     const { key, recoveryLock } = unlocked
     // A recovery code that has been used is replaced
     const code = newRecoveryCode()

@@ -59,7 +59,7 @@ export async function saveBackup(
   // The standing first: no backup is ever listed without it
   await keep(name + STANDING, name + STANDING, writeStanding(service, account, savedAt))
   try {
-    await keep(name, 'backup', writeArchive(service, account, { snapshot, keepFile }))
+    await keep(name, 'backup', writeArchive(service, account, snapshot, keepFile))
   } catch (failure) {
     await cloud.remove(name + STANDING)
     throw failure

@@ -209,7 +209,7 @@ function fillStanding({ store, account, idOf }: Pick<Phone, 'store' | 'account' 
   }
 }
 
-test('an empty data folder gets every row of the account, with its models, songs and published pictures', async () => {
+test('an empty data folder gets every row of the account, with its models and published pictures, but no imported songs', async () => {
   const { device, now } = devices()
   const [old, fresh] = [device(), device(1)]
   for (const { service } of [old, fresh]) seedActivities(service)
@@ -255,7 +255,7 @@ test('an empty data folder gets every row of the account, with its models, songs
   expect(fresh.all('select coins, plays from claw_player')).toEqual([{ coins: 1, plays: 1 }])
   expect(fresh.all('select streak from checkin order by day')).toEqual([{ streak: 1 }, { streak: 2 }])
   expect(fresh.store.use(appSettings).activeModel(fresh.account)).toEqual(model)
-  expect(fresh.store.use(files).read(fresh.account, song)?.bytes.toString()).toBe('ID3 song')
+  expect(fresh.store.use(files).read(fresh.account, song)).toBeUndefined()
   expect(objectStorage(fresh.service).published.read('agent-plaza/some/avatar.jpg')?.toString()).toBe(
     'portrait',
   )

@@ -82,11 +82,11 @@ export const chatTables = ['chat_message', 'chat_turn']
 /** The files that go with the chats: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
 
-/** Voice messages in a messenger stay on this device, like the messenger's chats. */
-export const deviceFilePurposes = ['messenger-voice']
-
-/** Imported songs would make an exported file too large to import again, so only the cloud backup carries them. */
-export const cloudFilePurposes = ['music']
+/**
+ * These stay on this device: voice messages in a messenger, like the messenger's chats, and imported songs, which the
+ * user was promised are never uploaded.
+ */
+export const deviceFilePurposes = ['messenger-voice', 'music']
 
 /**
  * The daily services that a starter character has for free, by `is_free`. A backup keeps that only for a character that

@@ -1,0 +1,98 @@
+// How a record of the device and the backup's copy of it become one, beyond "the device's wins".
+import { type Fields, fieldsOf, idOf, listOf, numberOf, recordOf } from '../../../contract/fields.ts'
+import { toMillis } from '../../kit/time.ts'
+import type { Uniting } from '../storedKeys/storedRecord.ts'
+
+/** The device's list, followed by what only the backup has. */
+function joined(here: unknown, there: unknown): unknown[] {
+  const own = listOf(here, fieldsOf)
+  const ids = new Set(own.map(({ id }) => idOf(id)))
+  return [...own, ...listOf(there, fieldsOf).filter(({ id }) => !ids.has(idOf(id)))]
+}
+
+/** Group messages have no ids. What never changes in them tells them apart. */
+const nameOf = ({ type, agentId, timestamp, text }: Fields) =>
+  JSON.stringify([type, agentId, toMillis(timestamp), text])
+
+/** One without a time stays behind the one before it. */
+function timed(list: Fields[]) {
+  let time = 0
+  return list.map((message) => {
+    time = Math.max(time, toMillis(message.timestamp))
+    return { message, list, time }
+  })
+}
+
+function unitedMessages(here: Fields[], there: Fields[]): Fields[] {
+  const counts = new Map<string, number>()
+  for (const message of here) counts.set(nameOf(message), (counts.get(nameOf(message)) ?? 0) + 1)
+  const missing = timed(there).filter(({ message }) => {
+    const left = counts.get(nameOf(message)) ?? 0
+    counts.set(nameOf(message), left - 1)
+    return left <= 0
+  })
+  if (missing.length === 0) return here
+  const all = [...timed(here), ...missing].sort((one, other) => one.time - other.time)
+  const places = new Map(all.map(({ message }, place) => [nameOf(message), place]))
+  return all.map(({ message, list }) => {
+    // A quote names its message by the place in the list
+    const quoted = list[numberOf(recordOf(message.replyTo).msgIndex, -1)]
+    if (!quoted) return message
+    return {
+      ...message,
+      replyTo: { ...recordOf(message.replyTo), msgIndex: places.get(nameOf(quoted)) ?? -1 },
+    }
+  })
+}
+
+function unitedGroups(here: unknown, there: unknown) {
+  const others = new Map(listOf(there, fieldsOf).map((group) => [idOf(group.id), group]))
+  return joined(here, there).map((entry) => {
+    const group = recordOf(entry)
+    const other = others.get(idOf(group.id))
+    if (!other || other === group) return group
+    const own = listOf(group.messages, fieldsOf)
+    const messages = unitedMessages(own, listOf(other.messages, fieldsOf))
+    return messages === own ? group : { ...group, messages }
+  })
+}
+
+/** Older versions stored the voices as a bare list. */
+function unitedVoices(here: unknown, there: unknown) {
+  const [own, theirs] = [here, there].map((stored) =>
+    Array.isArray(stored) ? { slots: stored } : recordOf(stored),
+  )
+  return {
+    ...own,
+    slots: joined(own?.slots, theirs?.slots),
+    unlocked: Math.max(numberOf(recordOf(own).unlocked), numberOf(recordOf(theirs).unlocked)),
+  }
+}
+
+const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown) => unknown>> = {
+  greatest: (here, there) => Math.max(numberOf(here), numberOf(there)),
+  allTrue: (here, there) => {
+    const isTrue = ([, value]: [string, unknown]) => value === true
+    return { ...recordOf(here), ...Object.fromEntries(Object.entries(recordOf(there)).filter(isTrue)) }
+  },
+  items: joined,
+  groups: unitedGroups,
+  voices: unitedVoices,
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** The text to store; undefined when the device's stays. */
+export function united(uniting: Uniting, here: string, there: string): string | undefined {
+  const unite = unitedBy[uniting]
+  const [own, theirs] = [parsed(here), parsed(there)]
+  if (!unite || own === undefined || theirs === undefined) return
+  const text = JSON.stringify(unite(own, theirs))
+  return text === JSON.stringify(own) ? undefined : text
+}
