@@ -1,9 +1,9 @@
 // Another account takes over the device. The former one's records are set aside whole, and the newcomer's brought back.
 import { type IDBPDatabase, openDB } from 'idb'
-import { GuardedStorage } from '../../kit/storage.ts'
+import { GuardedStorage, tabStorage } from '../../kit/storage.ts'
 import { databases } from '../storedKeys/databases.ts'
 import { storedRecordOf } from '../storedKeys/storedRecords.ts'
-import { ARRIVING, OWNER, ownerMark } from './recordOwner.ts'
+import { ARRIVING, NEW_LOGIN, OWNER, ownerMark } from './recordOwner.ts'
 
 type Row = [key: IDBValidKey, value: unknown]
 
@@ -87,6 +87,8 @@ export async function changeOwner(next: string) {
   // Of an account that was still arriving, all is set aside already
   if (owner && !owner.startsWith(ARRIVING)) await setAside(owner)
   await bringBack(next)
+  // What one screen left for another
+  for (const key of tabStorage.keys()) if (key !== NEW_LOGIN) tabStorage.remove(key)
 }
 
 /** Deletes everything but what is set aside for other accounts. */

@@ -1,6 +1,9 @@
 import { deviceStorage } from '../../kit/storage.ts'
 
 export const OWNER = 'rerev_data_owner'
+/** What the user has just logged in with, while the page starts anew for another account. */
+export const NEW_LOGIN = 'rerev_new_login'
+
 /** Before the id of an account whose records are still being brought in. */
 export const ARRIVING = '>'
 /** All marks are of one length, so that one can replace another in a full storage. */

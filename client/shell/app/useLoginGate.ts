@@ -16,12 +16,10 @@ import {
   userStore,
 } from '../stores/userStore.ts'
 import { closePage } from './liveTab.ts'
-import { markOwner, ownsRecords } from './recordOwner.ts'
+import { markOwner, NEW_LOGIN, ownsRecords } from './recordOwner.ts'
 import { findStoredLogin } from './storedLogin.ts'
 
 const REASON_KEY = 'rerev_login_reason'
-/** What the user has just logged in with, when the page had to start anew for it. */
-export const NEW_LOGIN = 'rerev_new_login'
 const LONGEST_LOADING_MS = 3000
 const RETRY_LOADING_MS = 3000
 
@@ -80,8 +78,9 @@ export function useLoginGate() {
     } catch (failure) {
       console.error(failure)
       closePage(false)
+      tabStorage.remove(NEW_LOGIN)
       askForLogin('')
-      showToast('这台设备的存储空间不足，暂时不能换账号登录', 'error')
+      showToast('没能换到这个账号，请检查存储空间后重新登录', 'error')
     }
   }
 

@@ -1,6 +1,6 @@
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { closePage } from '../app/liveTab.ts'
-import { markOwner, ownsRecords } from '../app/recordOwner.ts'
+import { markOwner, NEW_LOGIN, ownsRecords } from '../app/recordOwner.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
 import { saveAuthToken } from '../requests/loginTokens.ts'
 import { cachedProfile } from '../stores/profileCache.ts'
@@ -41,7 +41,7 @@ export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
 /** The page still holds another account's state. The next start changes the records too. */
 function startAnew(name: string, phone: string) {
   deviceStorage.setStamped('zq_username', name)
-  tabStorage.setText('rerev_new_login', phone || name)
+  tabStorage.setText(NEW_LOGIN, phone || name)
   closePage()
   history.replaceState(null, '', '#/') // The open address may name a character of the former user
   location.reload()

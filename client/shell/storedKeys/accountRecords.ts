@@ -31,6 +31,7 @@ export const accountRecords = {
   'rerev_chatcard_alerted_*': account,
   'rerev_cloud_restore_prompted_*': account,
   rerev_consent_log: account,
+  rerev_error_log: account, // Messages may quote what the user wrote
   'rerev_mem_tip_cnt_*': account,
   rerev_mem_tip_done: account,
   rerev_moments_seen: account,

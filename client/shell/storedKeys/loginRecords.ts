@@ -10,7 +10,6 @@ export const loginRecords = {
   frontend_update_check_ts: device,
   rerev_data_owner: device,
   rerev_device_id: device,
-  rerev_error_log: device,
   rerev_live_tab: device,
   rerev_tos_agreed: device,
   sun_times: device,
