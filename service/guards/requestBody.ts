@@ -65,17 +65,20 @@ export async function inPieces(bytes: Buffer<ArrayBuffer>, take: (piece: Buffer<
   }
 }
 
-/** What all requests together may hold: one import, and some large uploads beside it. */
+/** What all requests together may hold: one import, or a few large bodies of another kind. */
 const mostHeld = largestImport + 4 * largestBody
+/** Parsed and stored, such a body takes several times its length; an import is read part by part. */
+const COPIES = 4
 let held = 0
 const lengths = new WeakMap<Context['req'], number>()
 
 /** A place in the memory for a large body, until its request has been answered. */
 function reserve({ req }: Context, length: number) {
   if (length <= PIECE) return
-  if (held + length > mostHeld) throw new Refusal(503, '服务正忙，请稍后再试')
-  held += length
-  lengths.set(req, length)
+  const size = length > largestBody ? length : COPIES * length
+  if (held + size > mostHeld) throw new Refusal(503, '服务正忙，请稍后再试')
+  held += size
+  lengths.set(req, size)
 }
 
 function release({ req }: Context) {

@@ -109,6 +109,29 @@ export function* linesOfBytes(document: Buffer) {
   }
 }
 
+/** Rows are merged by maps in memory, except for messages. */
+const mostRows: Partial<Record<string, number>> = { character: 10_000, file: 50_000, chat_message: 5_000_000 }
+const MOST_OTHER_ROWS = 300_000
+
+/** Refuses a document once it has more rows of one table than a restore can merge. */
+function rowCounter() {
+  const counts = new Map<string, number>()
+  return ({ table, rows }: { table: string; rows: unknown[] }) => {
+    const count = (counts.get(table) ?? 0) + rows.length
+    counts.set(table, count)
+    if (count > (mostRows[table] ?? MOST_OTHER_ROWS)) throw new Refusal(413, '备份里的内容太多，无法恢复')
+  }
+}
+
+/** A file's part as it is written, without the strings that parsing would make of all its bytes. */
+function fileIn(part: Buffer) {
+  const start = /^\s*(\{"file":"([\w-]{1,100})","base64":")/.exec(part.toString('latin1', 0, 200))
+  const [before = '', head = '', id = ''] = start ?? []
+  const end = part.lastIndexOf('"}')
+  if (!start || end < before.length) return undefined
+  return { id, head, base64: part.subarray(before.length, end) }
+}
+
 function parsed(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -156,16 +179,26 @@ export async function restoreArchive(
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')
+  const countRows = rowCounter()
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}
   try {
     for await (const bytes of parts) {
       if (bytes.length > LARGEST_PART) break
+      const file = fileIn(bytes)
+      if (file) {
+        await addFile(file.id, Buffer.from(file.base64.toString('latin1'), 'base64'))
+        digest.update(file.head).update(file.base64).update('"}')
+        await breathe()
+        continue
+      }
       const unchecked = parsed(bytes.toString())
       const { success, output: part } = v.safeParse(Part, unchecked, { abortEarly: true })
       if (!success) break
-      if ('table' in part) restoration.addRows(part, bytes)
-      else if ('file' in part) await addFile(part.file, Buffer.from(part.base64, 'base64'))
+      if ('table' in part) {
+        countRows(part)
+        restoration.addRows(part, bytes)
+      } else if ('file' in part) await addFile(part.file, Buffer.from(part.base64, 'base64'))
       else if ('localstorage' in part) localstorage = part.localstorage
       else {
         if (part.digest && part.digest !== digest.digest('hex')) break
