@@ -74,7 +74,7 @@ const lengths = new WeakMap<Context['req'], number>()
 
 /** A place in the memory for a large body, until its request has been answered. */
 function reserve({ req }: Context, length: number) {
-  if (length <= PIECE) return
+  if (lengths.has(req)) return
   const size = length > largestBody ? length : COPIES * length
   if (held + size > mostHeld) throw new Refusal(503, '服务正忙，请稍后再试')
   held += size
@@ -88,11 +88,11 @@ function release({ req }: Context) {
 
 async function collect(c: Context, stream: ReadableStream<Uint8Array>, stated?: number) {
   const length = stated ?? largestBody
-  reserve(c, length)
   const bytes = new Uint8Array(length)
   let filled = 0
   for await (const chunk of stream) {
     if (filled + chunk.length > length) throw new Refusal(413, jsonLimits.large.error)
+    if (filled + chunk.length > PIECE) reserve(c, length)
     bytes.set(chunk, filled)
     filled += chunk.length
     if (filled % PIECE < chunk.length) await setImmediate()
