@@ -15,11 +15,15 @@ async function logOut(page: Page) {
   await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible()
 }
 
-async function logIn(page: Page, { phone, password }: { phone: string; password: string }) {
+async function enterLogin(page: Page, { phone, password }: { phone: string; password: string }) {
   await page.getByLabel('手机号').fill(phone)
   await page.getByLabel('密码', { exact: true }).fill(password)
   await page.getByLabel(/^已(阅读并)?同意$/).check({ force: true })
   await page.getByLabel('密码', { exact: true }).press('Enter')
+}
+
+async function logIn(page: Page, user: { phone: string; password: string }) {
+  await enterLogin(page, user)
   await expect(page.locator('.app-root')).toBeVisible()
 }
 
@@ -107,6 +111,34 @@ test('the next account sees nothing of the previous one, who finds everything ag
   await logOut(page)
   await logIn(page, guest)
   expect((await kept(page)).texts.rerev_note_v1).toBe('客人的便签')
+})
+
+test('a change of account that breaks off half-way loses nothing', async ({ page, newUser }) => {
+  const guest = await newUser(page)
+  const owner = await newUser(page)
+  // The former account's texts are cleared by the time that the databases are
+  await page.addInitScript(() => {
+    const clear = IDBObjectStore.prototype.clear
+    IDBObjectStore.prototype.clear = function () {
+      if (sessionStorage.getItem('broken')) throw new DOMException('The disk is full', 'QuotaExceededError')
+      return clear.call(this)
+    }
+  })
+  await page.goto('/')
+  await expect(page.locator('.app-root')).toBeVisible()
+  await page.evaluate((records) => {
+    for (const [key, text] of Object.entries(records)) localStorage.setItem(key, text)
+  }, made)
+  const before = await kept(page)
+  await logOut(page)
+
+  await page.evaluate(() => sessionStorage.setItem('broken', '1'))
+  await enterLogin(page, guest)
+  await expect(page.getByText('没能换到这个账号，请检查存储空间后重新登录')).toBeVisible()
+  expect((await kept(page)).texts.rerev_note_v1).toBeNull()
+  await page.evaluate(() => sessionStorage.removeItem('broken'))
+  await logIn(page, owner)
+  expect(await kept(page)).toEqual(before)
 })
 
 test('only the newest tab works, and an older one takes over on a tap', async ({
