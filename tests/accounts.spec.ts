@@ -118,10 +118,9 @@ test('a change of account that breaks off half-way loses nothing', async ({ page
   const owner = await newUser(page)
   // The former account's texts are cleared by the time that the databases are
   await page.addInitScript(() => {
-    const clear = IDBObjectStore.prototype.clear
-    IDBObjectStore.prototype.clear = function () {
-      if (sessionStorage.getItem('broken')) throw new DOMException('The disk is full', 'QuotaExceededError')
-      return clear.call(this)
+    if (!sessionStorage.getItem('broken')) return
+    IDBObjectStore.prototype.clear = () => {
+      throw new DOMException('The disk is full', 'QuotaExceededError')
     }
   })
   await page.goto('/')
