@@ -1,8 +1,12 @@
 // A data folder and its copies, on which an account goes on apart.
 import { expect, test, vi } from 'vitest'
+import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import { contextTiers } from '../../store/accounts/contextTiers.ts'
+import { agents } from '../../store/characters/agents.ts'
 import { skills } from '../../store/characters/skills.ts'
+import { messages } from '../../store/chats/messages.ts'
 import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
+import { type DeviceNews, sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { lives } from '../../store/life/lives.ts'
 import { momentSwitches } from '../../store/life/momentSwitches.ts'
 import { localDay } from '../../store/localTime.ts'
@@ -75,6 +79,34 @@ test.each(['restored', 'imported'])(
     expect(user.all('select tier from character_tier')).toEqual([])
   },
 )
+
+test('a restore brings back a cleared private chat, but no message that was removed from one', async () => {
+  const user = phone()
+  const { store, account, now } = user
+  const [agent] = store.use(agents).rows(account)
+  if (!agent) throw new Error('no agent')
+  const shared = store.use(sharedMessages)
+  const since = now() * 1000
+  const said = () =>
+    shared
+      .pages(agent.id, since)
+      .next()
+      .value?.map(({ content }: CopiedMessage) => content)
+  const ids = ['一', '二', '三'].map((text, place) =>
+    store.use(messages).add(agent.id, 'user', text, {}, now() + 1000 + place),
+  )
+  await user.save()
+  const take = (news: Partial<DeviceNews>) =>
+    Array.from(shared.take(agent.id, { messages: [], removed: [], ...news }))
+  take({ removed: [ids[1] ?? 0] })
+  await user.restore()
+  expect(said()).toEqual(['一', '三'])
+  take({ cleared: ids[2] })
+  for (const _ of [1, 2]) {
+    await user.restore()
+    expect(said()).toEqual(['一', '二', '三'])
+  }
+})
 
 test('of two branches of a story the later one stays, whole', async () => {
   const user = phone()

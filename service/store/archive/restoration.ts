@@ -8,11 +8,11 @@ import { admission } from './admittedRows.ts'
 import {
   type ArchivedTable,
   archivedTables,
-  jsonRecordOf,
   type Row,
   type Value,
   withoutHiddenMembers,
 } from './archivedTables.ts'
+import { messagePlaces } from './messagePlaces.ts'
 import { originOf, rowsIn, type TablePart } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
@@ -33,11 +33,6 @@ const isSafeKey = (key: Value | undefined) =>
   typeof key === 'string' && /^[^\p{Cc}/\\?#%]{1,200}$/u.test(key) && !/^\.+$/.test(key)
 const isFileId = (id: Value | undefined): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
 
-/** The user may have rewritten it since, on either side. */
-const isSameMessage = (one: Row, other: Row) =>
-  one.role === other.role &&
-  (one.content === other.content || [one, other].some(({ more }) => jsonRecordOf(more)?.edited))
-
 /** Where the files of restores wait for their commit, in a folder for each account. */
 export const incomingFolder = (store: Store) => join(store.files, 'incoming')
 
@@ -54,9 +49,6 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   const folder = join(incomingFolder(store), String(account))
   /** As JSON, by table: a million row objects would keep the garbage collector busy. */
   const partsOf = new Map<string, Buffer[]>()
-  const messageAt = db.prepare(
-    'select role, content, more from chat_message where character_id = ? and at = ?',
-  )
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
   /** By the backup's character id: how many messages the user sent, and when the last one was. */
@@ -131,33 +123,15 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     return new Set(local.filter(({ key }) => keys.has(key)).map(({ id = null }) => id))
   }
 
-  /**
-   * False when the message is here already. Another one may have its place: two devices can write in the same
-   * microsecond, above all after a clock was set back. They then stand side by side, in either order.
-   */
-  function place(message: Row, insert: (row: Row) => boolean) {
-    if (insert(message)) return true
-    const first = Number(message.at)
-    const there = (at: number) => messageAt.get(message.character_id ?? null, at) as Row | undefined
-    const holder = there(first)
-    if (!holder || isSameMessage(holder, message)) return false
-    for (let at = first - 1, row = there(at); row; row = there(--at))
-      if (isSameMessage(row, message)) return false
-    for (let at = first + 1; ; at++) {
-      const row = there(at)
-      if (!row) return insert({ ...message, at })
-      if (isSameMessage(row, message)) return false
-    }
-  }
-
   /** Messages are many, and only ever added. Gives the number of new ones. */
   function* addMessages(idHere: (id?: Value) => Value | undefined, writes: Writes) {
+    const places = messagePlaces(store, writes)
     let insert: ((row: Row) => boolean) | undefined
     let added = 0
     for (const row of rowsOf(messageTable)) {
       insert ??= writes.inserter(messageTable, Object.keys(row))
       const character_id = idHere(row.character_id)
-      if (character_id && place({ ...row, character_id }, insert)) added++
+      if (character_id && places.add({ ...row, character_id }, insert)) added++
       yield
     }
     return added

@@ -3,7 +3,18 @@ import { testService } from '../../testService.ts'
 import { schema } from '../schema.ts'
 import { archivedTables } from './archivedTables.ts'
 import { balanceTables, standingColumns, standingTables } from './standing/standingRules.ts'
-import { chatTables, deviceOnly, safeToRestore, settingTables } from './tableRules.ts'
+import {
+  addedWithCharacter,
+  chatTables,
+  deviceOnly,
+  growingColumns,
+  lastingColumns,
+  safeToRestore,
+  settingTables,
+  storyParts,
+  switchRows,
+  youngColumns,
+} from './tableRules.ts'
 
 const soundsValuable =
   /(^|_)(balance|credits?|coins?|points|amount|price|paid|pay(ment)?|order|purchase|claim(ed)?|reward|prize|ticket|redeem(ed)?|redemption|check_?in|sign_?in|invite|quota|slots?|expires|token|secret|password|credential)(_|$)/
@@ -26,9 +37,12 @@ test('the rules name only tables and columns that exist', () => {
       columns.map((column) => `${name}.${column}`),
     ),
   ])
-  const columns = Object.entries(standingColumns).flatMap(([name, all]) =>
-    all.map((column) => `${name}.${column}`),
+  const younger = Object.entries(youngColumns).map(
+    ([name, all]) => [name, Object.entries(all).flat()] as const,
   )
+  const columns = [standingColumns, growingColumns, lastingColumns, Object.fromEntries(younger)]
+    .flatMap(Object.entries<string[]>)
+    .flatMap(([name, all]) => all.map((column) => `${name}.${column}`))
   const unknown = [
     ...standing,
     ...columns,
@@ -37,6 +51,9 @@ test('the rules name only tables and columns that exist', () => {
     ...safeToRestore,
     ...settingTables,
     ...chatTables,
+    ...switchRows,
+    ...addedWithCharacter,
+    ...storyParts,
   ].filter((entry) => {
     const [table, column] = entry.split('.')
     return !tables.some(({ name, columns }) => name === table && (!column || columns.includes(column)))

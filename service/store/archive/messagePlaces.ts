@@ -1,0 +1,61 @@
+import type { Store } from '../store.ts'
+import { jsonRecordOf, type Row, type Value } from './archivedTables.ts'
+import type { Writes } from './undoLog.ts'
+
+/** The user may have rewritten it since, on either side. */
+const isSameMessage = (one: Row, other: Row) =>
+  one.role === other.role &&
+  (one.content === other.content || [one, other].some(({ more }) => jsonRecordOf(more)?.edited))
+
+/** Finds each message of a backup its place in the chat that is here. */
+export function messagePlaces({ db }: Store, writes: Writes) {
+  const messageAt = db.prepare(
+    'select role, content, more from chat_message where character_id = ? and at = ?',
+  )
+  const isPrivate = db.prepare('select 1 from agent where character_id = ?')
+  const removedAt = db.prepare('select * from removed_message where character_id = ? and at = ?')
+  /** Whatever came before the last removed message is gone as well. */
+  const isCleared = db.prepare(`
+    select 1 where not exists (
+      select 1 from chat_message where character_id = ?1
+        and at < (select max(at) from removed_message where character_id = ?1))`)
+  const chats = new Map<Value, { isPrivate: boolean; isCleared: boolean }>()
+
+  /** As it was before the restore. */
+  function chatOf(character: Value) {
+    const chat = chats.get(character) ?? {
+      isPrivate: Boolean(isPrivate.get(character)),
+      isCleared: Boolean(isCleared.get(character)),
+    }
+    chats.set(character, chat)
+    return chat
+  }
+
+  return {
+    /** False when the message is here already, or was removed here. */
+    add(message: Row, insert: (row: Row) => boolean) {
+      const { character_id: character = null, at = null } = message
+      const first = Number(at)
+      const there = (place: number) => messageAt.get(character, place) as Row | undefined
+      const chat = chatOf(character)
+      const removed = removedAt.get(character, at) as Row | undefined
+      // A single message was removed for good; a backup is what brings back a chat that was cleared
+      if (removed && !chat.isCleared) return false
+      if (insert(message)) {
+        if (removed) writes.remove({ name: 'removed_message', primaryKey: ['character_id', 'at'] }, removed)
+        return true
+      }
+      // Two devices can write in the same microsecond, above all after a clock was set back. The messages then stand side
+      // by side, in either order. In a private chat the place alone names the message
+      const holder = there(first)
+      if (!holder || chat.isPrivate || isSameMessage(holder, message)) return false
+      for (let place = first - 1, row = there(place); row; row = there(--place))
+        if (isSameMessage(row, message)) return false
+      for (let place = first + 1; ; place++) {
+        const row = there(place)
+        if (!row) return insert({ ...message, at: place })
+        if (isSameMessage(row, message)) return false
+      }
+    },
+  }
+}
