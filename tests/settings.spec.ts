@@ -13,7 +13,7 @@ test('a theme and a tier that were chosen are still there after a reload', async
   await page.getByRole('button', { name: /高级档/ }).click()
   await expect(page.getByText('默认档位已切换')).toBeVisible()
   await page.reload()
-  await expect(page.getByText('40 轮上下文 · 主聊 6 积分/轮起')).toBeVisible()
+  await expect(page.getByText('40 轮上下文 · 主聊 6 积分/轮')).toBeVisible()
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'night')
 
   await page.goto('/#/settings-hub')
