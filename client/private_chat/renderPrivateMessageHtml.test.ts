@@ -26,6 +26,7 @@ test.each([
 
 test("the user's parentheses and line breaks stay", () => {
   expect(render({ role: 'user', content: '（笑）一\n\n\n二\n三' })).toBe('（笑）一<br><br>二<br>三')
+  expect(render({ role: 'user', content: '语气：2*3*4' })).toBe('语气：2*3*4')
 })
 
 test('no mixture of hostile pieces leaves markup that is not ours', { timeout: 30_000 }, () => {

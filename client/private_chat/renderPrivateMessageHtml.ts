@@ -8,6 +8,7 @@ import {
   safeImageUrl,
   stickerRule,
   strongRule,
+  writeTyped,
 } from '../conversation/chatkit/markup/markupRules.ts'
 import { actionPattern, cleanReplyText } from './replyText.ts'
 
@@ -46,13 +47,14 @@ const actionRule: MarkupRule = {
   make: (_, wide, narrow) => ({ kind: 'action', inner: wide || narrow || '' }),
 }
 
-const paragraphs: MarkupRule = { pattern: /\n(?:[^\S\n]*\n)+/g, make: () => '\n\n' }
+const emptyLines = /\n(?:[^\S\n]*\n)+/g
 
 /** The markup of a bubble, for `RichText`. A plain text counts as the character's. Actions come as `<i>`. */
 export function renderPrivateMessageHtml(message: string | { role: string; content: string }): string {
   const { role, content } = typeof message === 'string' ? { role: 'assistant', content: message } : message
+  if (role === 'user') return writeTyped(content.replace(emptyLines, '\n\n').trim())
   const text = repairedText(cleanReplyText(content).replace(sourcelessPicture, ''))
   // Addresses and code are taken out first, so that the characters in them mean nothing
   const rules = [...codeRules, pictureRule(), strayQuotes, linkRule, stickerRule, strongRule, emphasisRule]
-  return writeMarkup(text.trim(), role === 'user' ? [...rules, paragraphs] : [...rules, actionRule, flowing])
+  return writeMarkup(text.trim(), [...rules, actionRule, flowing])
 }

@@ -63,6 +63,7 @@ test.each([
 test("the user's own line breaks all count, and texts sent as one stand on lines of their own", () => {
   expect(own('一\n\n二\n三')).toBe('一<br><br>二<br>三')
   expect(own('在吗\n===\n看这个')).toBe('在吗<br>看这个')
+  expect(own('2*3*4')).toBe('2*3*4')
 })
 
 test('no mixture of hostile pieces leaves an element, an attribute or an address that is not ours', () => {

@@ -7,6 +7,7 @@ import {
   repairedText,
   stickerRule,
   strongRule,
+  writeTyped,
 } from '../chatkit/markup/markupRules.ts'
 import { withoutVoiceMarks } from '../exchange/replyText.ts'
 
@@ -40,13 +41,13 @@ const rules: MarkupRule[] = [
   { pattern: /__([^_]+)__/g, make: (_, inner = '') => ({ kind: 'strong', inner }) },
   emphasisRule,
   { pattern: /_([^_]+)_/g, make: (_, inner = '') => ({ kind: 'emphasis', inner }) },
+  flowing,
 ]
 
-/** The HTML of a message's bubble. Every line break is kept only in the user's own messages. */
+/** The HTML of a message's bubble. What the user typed shows as typed. */
 export function renderMd(message: string | { role: string; content: string }): string {
   const { role, content } = typeof message === 'string' ? { role: '', content: message } : message
   if (!content) return ''
-  const isOwn = role === 'user'
-  const text = repairedText(isOwn ? content : withoutVoiceMarks(content))
-  return writeMarkup(isOwn ? text.replace(joint, '\n') : text, isOwn ? rules : [...rules, flowing])
+  if (role === 'user') return writeTyped(content.replace(joint, '\n'))
+  return writeMarkup(repairedText(withoutVoiceMarks(content)), rules)
 }

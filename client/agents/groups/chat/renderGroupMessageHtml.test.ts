@@ -10,6 +10,10 @@ test.each([
   expect(render(text)).toEqual(html)
 })
 
+test("the user's own signs are no markup", () => {
+  expect(render('2*3*4', true)).toBe('2*3*4')
+})
+
 test('pictures need a safe address, and stickers a known name', () => {
   expect(render('![图](javascript:alert`1`)')).not.toContain('<img')
   expect(render('![](/api/a.png)')).toContain('data-preview="/api/a.png"')

@@ -1,5 +1,5 @@
 import { type MarkupRule, writeMarkup } from '../../../conversation/chatkit/markup/markup.ts'
-import { safeImageUrl, stickerRule } from '../../../conversation/chatkit/markup/markupRules.ts'
+import { safeImageUrl, stickerRule, writeTyped } from '../../../conversation/chatkit/markup/markupRules.ts'
 import { withoutSongs } from '../../../conversation/chatkit/music/musicCard.ts'
 import { markdownImage } from '../reply/replyText.ts'
 
@@ -21,4 +21,5 @@ const rules: MarkupRule[] = [
 ]
 
 /** The markup of a bubble, for `RichText`. Unlike in the one-to-one chats every line break stays. */
-export const renderGroupMessageHtml = (text = '') => writeMarkup(withoutSongs(text), rules)
+export const renderGroupMessageHtml = (text = '', isOwn = false) =>
+  isOwn ? writeTyped(text) : writeMarkup(withoutSongs(text), rules)

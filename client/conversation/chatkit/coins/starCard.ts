@@ -75,7 +75,8 @@ export const isStarCardText = (text: string) =>
   [TRANSFER, RED_PACKET, STARRED_RED_PACKET].some((prefix) => text.startsWith(prefix))
 
 /** Which of the two a one-to-one card is. */
-export const isRedPacketText = (text: string) => text.includes('✨') || text.startsWith(STARRED_RED_PACKET)
+export const isRedPacketText = (text: string) =>
+  [RED_PACKET, STARRED_RED_PACKET].some((prefix) => text.startsWith(prefix))
 
 export function groupStarKindOf({ redpacket, transfer, text = '' }: StarMessage): StarCard['kind'] {
   if (redpacket || text.startsWith(GROUP_RED_PACKET)) return 'redpacket'

@@ -1,9 +1,9 @@
 // The markup that all chats read alike.
 import { drawingHosts } from '../../../shell/config.ts'
-import { withoutSongs } from '../music/musicCard.ts'
+import { withoutSongs, withoutSongTags } from '../music/musicCard.ts'
 import { builtinStickerTable } from './builtinStickerTable.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
-import { isPlainAddress, type MarkupRule } from './markup.ts'
+import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from './markup.ts'
 
 const htmlPicture = /<img\s[^<>]*>/gi
 const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
@@ -64,3 +64,17 @@ export const emphasisRule: MarkupRule = {
 
 /** Models break lines at any width: only an empty line means a new one. */
 export const flowing: MarkupRule = { pattern: /\n+/g, make: (breaks) => (breaks.length > 1 ? '\n' : ' ') }
+
+/** Pictures and stickers that a chat put into the user's message. Anything else that looks like one was typed. */
+const ownPicture: MarkupRule = {
+  pattern: markdownPicture,
+  end: ')',
+  make(found, words = '', target = '') {
+    const isPutIn = words === 'img' || target.startsWith('/api/')
+    return isPutIn && safeImageUrl(target) ? { kind: 'picture', address: target } : found
+  },
+}
+
+/** The bubble of what a person typed, in every chat: each character shows, and only stickers and pictures are drawn. */
+export const writeTyped = (text: string) =>
+  writeMarkup(withoutSongTags(text.replace(/\r\n?/g, '\n')), [ownPicture, stickerRule])

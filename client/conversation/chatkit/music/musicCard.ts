@@ -31,6 +31,10 @@ export function withoutSongs(text: string): string {
     .trim()
 }
 
+/** The text without the tags of songs. Links stay: with them a person may have typed more than the song. */
+export const withoutSongTags = (text: string) =>
+  song.test(text) ? replaceEnded(text, tag, ']', () => '').trim() : text
+
 /** A text for quotes and search results, where a song reads as its title and not as its tag. */
 export function withSongTitle(text: string): string {
   const song = parseMusicCard(text)
