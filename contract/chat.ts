@@ -88,6 +88,8 @@ export interface SkillSendRequest {
   asr?: string
   /** One of the user's own stickers; its picture is in `lib_images`. */
   sticker_id?: string
+  /** The message that this one quotes. */
+  reply_to?: SkillMessage['replyTo']
 }
 
 export interface SafetyIntervention {

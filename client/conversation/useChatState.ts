@@ -50,6 +50,8 @@ export function useChatState(slug: string) {
     isVoiceMode: ref(false),
     draft: ref(''),
     attachments: shallowRef<Attachment[]>([]),
+    /** The message that the next one answers. */
+    quote: shallowRef<SkillMessage['replyTo']>(),
     /** Sends ask the character to look through the whole conversation. */
     isHistoryMode: ref(false),
     /** The user's own sticker that goes out with the next send. */

@@ -11,6 +11,7 @@ import {
 import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import { withinRoom } from './longMemory.ts'
+import { withNamedStickers } from './markup.ts'
 import type { Line, Scene } from './scene.ts'
 
 /** As the basic memory tier promises. */
@@ -73,10 +74,11 @@ const memoryForPrompt = (memory: string) =>
   )
 
 function messageOf(line: Line, { character, group, userName }: Scene): ModelMessage {
-  const { role, content, speaker, images, seen, stickers = [] } = line
+  const { role, content, speaker, images, seen, stickers = [], quoted } = line
   const text =
     [
-      content.replaceAll('\n===\n', '\n'),
+      quoted ? `（回应这句：「${quoted}」）` : '',
+      withNamedStickers(content).replaceAll('\n===\n', '\n'),
       images?.length ? `（发来图片${seen ? `：${seen}` : ''}）` : '',
       ...stickers.map((label) => `（发来表情包：${label}）`),
     ]

@@ -29,6 +29,8 @@ export interface Line {
   images?: string[]
   /** The names or labels of the stickers sent with it. */
   stickers?: string[]
+  /** An earlier message that this one answers. */
+  quoted?: string
   /** What the pictures show, as far as anybody could look at them. */
   seen?: string
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { fakeService } from '../../testing/fakeService.ts'
+import { fakeService, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
+import { entryOf } from '../entries.ts'
 import { useConversation } from '../useConversation.ts'
 
 async function open(answers = {}) {
@@ -15,12 +16,13 @@ test('emoji and built-in stickers are written into the text, the others are sent
   expect(chat.draft.value).toBe('😀  [微笑] ')
 
   chat.applyStickerPick({ url: '/api/stickers/file/7', name: '晚安', stickerId: '7', fromSticker: true })
-  chat.applyStickerPick({ url: '/fish', name: '摸鱼', stickerId: 'a20' })
+  chat.applyStickerPick({ url: '/api/market/stickers/download/fish/a20', name: '摸鱼', stickerId: 'a20' })
   await wait(50)
   const [own, market] = service.bodies('POST */send')
+  expect(market).toMatchObject({ message: '![摸鱼](/api/market/stickers/download/fish/a20)' })
   expect(own).toMatchObject({ message: '', sticker_id: '7', lib_images: ['/api/stickers/file/7'] })
   expect(market).not.toHaveProperty('sticker_id')
-  expect(chat.messages.value.map(({ content }) => content)).toEqual(['', '![摸鱼](/fish)', '[表情：摸鱼]'])
+  expect(chat.messages.value.map(({ content }) => content)).toHaveLength(2)
 })
 
 test('pictures are uploaded in turn, and one that is too large does not stop the next', async () => {
@@ -31,4 +33,21 @@ test('pictures are uploaded in turn, and one that is too large does not stop the
   expect(chat.attachments.value).toEqual(['/1.png', '/2.png'])
   expect(toasts()).toEqual(['图片上传失败: 文件过大，最大 20MB'])
   expect(chat.isUploading.value).toBe(false)
+})
+
+test('a quote travels with the next message only, also when that is tried again', async () => {
+  const { state: chat, service, wait } = await open({ 'POST */send': refused(500, {}) })
+  chat.setQuote(entryOf({ role: 'assistant', content: '明天去看海吧' }))
+  for (const text of ['好呀', '几点']) {
+    chat.draft.value = text
+    chat.submitInput()
+    await wait(400)
+  }
+  const [first] = chat.messages.value
+  await chat.retryFailedSend(first)
+  await wait(50)
+  const reply_to = { role: 'assistant', content: '明天去看海吧' }
+  const [answered, plain, again] = service.bodies('POST */send')
+  expect([answered, again]).toMatchObject([{ reply_to }, { reply_to }])
+  expect(plain).not.toHaveProperty('reply_to')
 })

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -7,7 +7,7 @@ import { failureText } from '../../shell/requests/replies.ts'
 import { at, formOf } from '../../shell/requests/requestTable.ts'
 import { useInputPanels } from '../chatkit/input/useInputPanels.ts'
 import type { StickerPick } from '../chatkit/stickers/stickerPick.ts'
-import { type ChatEntry, entryOf, localMsgStamp } from '../entries.ts'
+import type { ChatEntry } from '../entries.ts'
 import type { useSending } from '../exchange/useSending.ts'
 import type { ChatState } from '../useChatState.ts'
 
@@ -19,18 +19,12 @@ const LARGEST_MB = 20
 export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<typeof useSending>) {
   const focusInput = () => chat.input.value?.focus()
   const panels = useInputPanels({ afterClosing: focusInput })
-  const quote = shallowRef<{ sender: string; text: string; fullText: string }>()
   const uploads = ref(0)
 
-  const senderOf = ({ role }: ChatEntry) => (role === 'user' ? '你' : chat.character.name)
+  const senderOf = ({ role }: Pick<ChatEntry, 'role'>) => (role === 'user' ? '你' : chat.character.name)
 
-  function setQuote(message: ChatEntry) {
-    const { content } = message
-    quote.value = {
-      sender: senderOf(message),
-      text: firstCharacters(content, QUOTED_CHARACTERS),
-      fullText: content,
-    }
+  function setQuote({ role, content }: ChatEntry) {
+    chat.quote.value = { role, content: firstCharacters(content, QUOTED_CHARACTERS) }
     focusInput()
   }
 
@@ -82,16 +76,13 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
     } else if (pick.builtin) {
       return write(`[${pick.name}]`)
     } else {
-      const content = `![${pick.name}](${pick.url})`
-      chat.append(entryOf({ role: 'user', content, ts: localMsgStamp(), _isLocal: true }))
-      void sendSkillMessage(`[表情：${pick.name}]`)
+      void sendSkillMessage(`![${pick.name}](${pick.url})`)
     }
     chat.scrollToLatest(true)
   }
 
   return {
     ...panels,
-    quote,
     isUploading: computed(() => uploads.value > 0),
     senderOf,
     setQuote,

@@ -27,13 +27,15 @@ const BATCH_MS = 300
 const JOINT = '\n===\n'
 
 /** What a voice message or a gift adds to its turn. */
-type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration' | 'asr' | 'giftBox'>>
+type SendExtra = Partial<Pick<SkillMessage, 'type' | 'audio' | 'duration' | 'asr' | 'giftBox' | 'replyTo'>>
 
 const newMessageId = () => `cv-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
 
 export function useSending(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   const { slug } = chat
-  let batch: { texts: string[]; library: string[]; uploaded: string[] } | undefined
+  let batch:
+    | { texts: string[]; library: string[]; uploaded: string[]; replyTo?: SkillMessage['replyTo'] }
+    | undefined
 
   /** Submits the composer's content. False when there is nothing to send. */
   function submitInput(): boolean {
@@ -56,6 +58,8 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       else (attachment.fromLib ? batch.library : batch.uploaded).push(attachment.url)
     }
     chat.attachments.value = []
+    batch.replyTo ??= chat.quote.value
+    chat.quote.value = undefined
     batch.texts.push(text)
     if (text) chat.draft.value = ''
     chat.scrollToLatest(true)
@@ -65,9 +69,10 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   /** Everything that was submitted within a moment goes out as one message. */
   function flushSendBatch() {
     if (!batch) return
-    const { texts, library, uploaded } = batch
+    const { texts, library, uploaded, replyTo } = batch
     batch = undefined
-    void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded)
+    const extra = replyTo ? { replyTo } : {}
+    void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded, extra)
   }
 
   // Sent at once, so that a user who leaves and returns finds the message in the history
@@ -96,6 +101,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       const { type, audio, duration, asr } = extra
       Object.assign(request, { type, audio, duration, asr })
     }
+    if (extra.replyTo) request.reply_to = extra.replyTo
     if (chat.pendingStickerId.value) request.sticker_id = chat.pendingStickerId.value
     chat.pendingStickerId.value = ''
     return request
@@ -188,10 +194,10 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     if (!entry?._retryable) return
     entry._retryable = false
     if (await replies.hasArrived(entry)) return reload() // A new turn would be charged and answered again
-    const { content, images = [], lib_images } = entry
+    const { content, images = [], lib_images, replyTo } = entry
     entry._failed = false
     chat.scrollToLatest(true)
-    void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images)
+    void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images, { replyTo })
   }
 
   return { submitInput, flushSendBatch, sendSkillMessage, retryFailedSend }

@@ -311,6 +311,20 @@ test('the model is told what a picture shows that the user sends', async () => {
   expect((await conversation.history()).at(-1)?.content).toBe('真可爱')
 })
 
+test('a quoted message stands in the history, and the model is told of it and of stickers by name', async () => {
+  const conversation = talk()
+  useModel(conversation)
+  const asked = vi.fn<typeof fetch>(async () => Response.json({ choices: [{ message: { content: '好' } }] }))
+  vi.stubGlobal('fetch', asked)
+  const reply_to = { role: 'assistant', content: '明天去看海吧' }
+  const sticker = '![猫猫震惊](/api/market/stickers/download/cats/s1)'
+  await conversation.send(sticker, 'cv-1', { reply_to })
+  expect((await conversation.history())[0]).toMatchObject({ content: sticker, replyTo: reply_to })
+  expect(JSON.parse(String(asked.mock.calls[0]?.[1]?.body)).messages.at(-1).content).toBe(
+    '（回应这句：「明天去看海吧」）\n[表情：猫猫震惊]',
+  )
+})
+
 test('when the model fails the user gets message and credits back, and may send again', async () => {
   const conversation = talk()
   const { call, history, balance, send } = conversation

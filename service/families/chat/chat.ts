@@ -44,6 +44,7 @@ const Send = v.object({
   images: Pictures,
   lib_images: Pictures,
   sticker_id: v.optional(textUpTo(100)),
+  reply_to: v.optional(v.object({ role: v.picklist(['user', 'assistant']), content: textUpTo(400) })),
   type: v.optional(v.literal('voice')),
   audio: v.optional(Address),
   duration: v.optional(v.pipe(v.number(), v.minValue(0))),
@@ -121,6 +122,7 @@ export function chat(service: Service) {
       extras: {
         images: pictures.length ? pictures : undefined,
         stickers: stickers.labelsFor(character.account, body.sticker_id, pictures),
+        replyTo: body.reply_to,
         ...(type === 'voice' && { type, audio, duration, asr: asr ?? message }),
       },
     })

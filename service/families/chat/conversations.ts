@@ -84,13 +84,14 @@ interface Writing {
 const writingNow = (_store: Store) => new Map<number, Writing>()
 
 function lineOf(row: StoredMessage): Line {
-  const { images, stickers, seen } = extrasOf(row)
+  const { images, stickers, seen, replyTo } = extrasOf(row)
   const line = { role: row.role, content: row.content, at: Math.floor(row.at / 1000) }
   return {
     ...line,
     images: stickers ? images?.filter((image) => !isOwnSticker(image)) : images,
     stickers,
     seen,
+    quoted: replyTo?.content,
   }
 }
 
