@@ -320,7 +320,7 @@ test('a quoted message stands in the history, and the model is told of it and of
   const sticker = '![猫猫震惊](/api/market/stickers/download/cats/s1)'
   await conversation.send(sticker, 'cv-1', { reply_to })
   expect((await conversation.history())[0]).toMatchObject({ content: sticker, replyTo: reply_to })
-  expect(JSON.parse(String(asked.mock.calls[0]?.[1]?.body)).messages.at(-1).content).toBe(
+  expect(JSON.parse(asked.mock.calls[0]?.[1]?.body as string).messages.at(-1).content).toBe(
     '（回应这句：「明天去看海吧」）\n[表情：猫猫震惊]',
   )
 })
