@@ -13,7 +13,7 @@ import type { Service } from '../../service.ts'
 import { backupPlans } from '../../store/archive/backupPlans.ts'
 import { idempotentResponses } from '../../store/idempotentResponses.ts'
 import { localDay } from '../../store/localTime.ts'
-import { listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
+import { fullerBackup, listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
 import { newRecoveryCode, recoveryKey } from './encryption.ts'
 import { hasKeyring, lockForRecovery, newBackupKey, unlock, writeKeyring } from './keyring.ts'
 import { oneAtATime } from './oneAtATime.ts'
@@ -161,15 +161,31 @@ export function backup(service: Service) {
     const { password, date, key } = await checkedBody(c, Restore)
     const account = c.get('account')
     const cloud = backupCloud(service, account)
-    const chosen = (await listBackups(cloud)).find((item) =>
-      key ? item.key === key : !date || item.date === date,
-    )
+    const backups = await listBackups(cloud)
+    const chosen = backups.find((item) => (key ? item.key === key : !date || item.date === date))
     if (!chosen) throw new Refusal(404, date || key ? '没有找到这份备份' : '云端暂无备份')
     const unlocked = await tryUnlock(account, cloud, password)
     if (!unlocked)
       return c.json(needPassword(password ? WRONG_SECRET : '该备份已加密，请输入备份密码或恢复码'))
-    const outcome = await restoreBackup(service, account, cloud, unlocked.key, chosen.key)
-    return c.json({ success: true, ...outcome }, 200, secretAnswer)
+    const isNewest = key ? chosen === backups[0] : !date
+    const fuller = isNewest ? await fullerBackup(cloud, backups) : undefined
+    const restored = (name: string) => restoreBackup(service, account, cloud, unlocked.key, name)
+    // First, so that whatever has changed since wins. Should it be damaged, the newest one still counts
+    const before = fuller && (await restored(fuller.key).catch(console.error))
+    const outcome = await restored(chosen.key)
+    const sum = (name: 'restored' | 'merged' | 'messages') => outcome[name] + (before?.[name] ?? 0)
+    return c.json(
+      {
+        success: true,
+        ...outcome,
+        restored: sum('restored'),
+        merged: sum('merged'),
+        messages: sum('messages'),
+        localstorage: { ...before?.localstorage, ...outcome.localstorage },
+      },
+      200,
+      secretAnswer,
+    )
   })
 
   routes.post('/change-password', loggedIn, inTurn, async (c) => {

@@ -31,7 +31,53 @@ export async function listBackups(cloud: BackupCloud): Promise<CloudBackup[]> {
     .map((key) => ({ date: key.slice(0, 8), key }))
 }
 
-/** Earlier backups stay: each was paid for, and the new one may hold less, as after a reset or from an empty browser. */
+/**
+ * The newest backup's part that only browsers hold. Empty when it can't be read, which must not hold up a new backup.
+ */
+async function lastSnapshot(cloud: BackupCloud, key: Buffer): Promise<BackupSnapshot> {
+  try {
+    const [newest] = await listBackups(cloud)
+    const packed = newest && (await unsealed(key, 'backup', await cloud.read(newest.key)))
+    const document = packed && (await unpacked(packed))
+    const from = document ? document.lastIndexOf('\n{"localstorage":') + 1 : 0
+    if (!document || from === 0) return {}
+    const part = document.toString('utf8', from, document.indexOf('\n', from)).replace(/,$/, '')
+    return (JSON.parse(part) as { localstorage: BackupSnapshot }).localstorage
+  } catch (failure) {
+    console.error('The last backup could not be read', failure)
+    return {}
+  }
+}
+
+/**
+ * An empty browser holds far less than the last backup, whose rest is then kept. But not the private chats, which the
+ * service has itself.
+ */
+function completed(snapshot: BackupSnapshot, last: BackupSnapshot): BackupSnapshot {
+  const [size, before] = [snapshot, last].map((part) => JSON.stringify(part).length)
+  if (2 * (size ?? 0) >= (before ?? 0)) return snapshot
+  const kept = Object.entries(last).filter(([name]) => !name.startsWith('rerev_private_chat_'))
+  return { ...Object.fromEntries(kept), ...snapshot }
+}
+
+/**
+ * The backup to restore along with the newest one, when that holds far less: it was made after a reset, or by a device
+ * that was still empty.
+ */
+export async function fullerBackup(cloud: BackupCloud, [newest, ...earlier]: CloudBackup[]) {
+  const sizeOf = async ({ key }: CloudBackup) => (await cloud.sizeOf(key)) ?? 0
+  let fullest = {
+    size: newest ? 2 * (await sizeOf(newest)) : 0,
+    backup: undefined as CloudBackup | undefined,
+  }
+  for (const backup of earlier) {
+    const size = await sizeOf(backup)
+    if (size > fullest.size) fullest = { size, backup }
+  }
+  return fullest.backup
+}
+
+/** Earlier backups stay: each was paid for, and the new one may hold less. */
 export async function saveBackup(
   service: Service,
   account: number,
@@ -56,10 +102,11 @@ export async function saveBackup(
   // Later than the last one even if the clock was set back, or other devices would take it for the older
   const savedAt = Math.max(now, branch.of(account).saved_at + 1)
   branch.change(account, { saved_at: savedAt })
+  const whole = completed(snapshot, await lastSnapshot(cloud, key))
   // The standing first: no backup is ever listed without it
   await keep(name + STANDING, name + STANDING, writeStanding(service, account, savedAt))
   try {
-    await keep(name, 'backup', writeArchive(service, account, snapshot, keepFile))
+    await keep(name, 'backup', writeArchive(service, account, whole, keepFile))
   } catch (failure) {
     await cloud.remove(name + STANDING)
     throw failure

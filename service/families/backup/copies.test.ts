@@ -51,6 +51,20 @@ test('an owner who falls back on a copy of the folder gets all back', async () =
   }
 })
 
+test('a backup made after a reset, or by an empty browser, hides nothing of the fuller one before', async () => {
+  const user = phone()
+  meet(user, '阿岚')
+  for (let count = 0; count < 300; count++) user.say('阿岚', `${Math.random()}`)
+  const groups = { wx_zq_groups: '[{"id":"g1","name":"周末一起去看海的人"}]' }
+  await user.save(groups)
+  await user.call('/api/user/reset', undefined, { method: 'DELETE' })
+  meet(user, '老莫')
+  await user.save({ rerev_sound: '1' })
+  const fresh = phone(user.settings.backupFolder)
+  expect((await fresh.restore()).localstorage).toEqual({ ...groups, rerev_sound: '1' })
+  expect([fresh.said('阿岚').length, fresh.character('老莫')?.name]).toEqual([300, '老莫'])
+})
+
 test.each(['restored', 'imported'])(
   'a deleted character is %s with its services paused, and no day is paid twice',
   async (way) => {
