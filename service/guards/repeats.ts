@@ -1,4 +1,4 @@
-import { createHash, type Hash } from 'node:crypto'
+import { createHash, type Hash, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import { fieldsOf } from '../../contract/fields.ts'
@@ -12,6 +12,7 @@ const TOKEN_KEPT_MS = 5 * 60_000
 
 /** A route's handle on the answer that repeats of its request will get. */
 export interface Receipt {
+  id: string
   /** Call it inside the write's transaction, so that a crash can't keep the write and lose its response. */
   write(response: StoredResponse): void
   /** Repeats wait for work that goes on after the route has returned. */
@@ -22,6 +23,9 @@ const receipts = new WeakMap<Context, Receipt>()
 
 /** Undefined for a request without an `Idempotency-Key`. */
 export const receiptOf = (c: Context) => receipts.get(c)
+
+/** An id that all repeats of a request share; a request that can't be repeated gets one of its own. */
+export const requestId = (c: Context) => receipts.get(c)?.id ?? randomUUID()
 
 /** Some paths refuse with status 200 and say so in the body. */
 export function isRefusal(answer: unknown): boolean {
@@ -115,6 +119,7 @@ export function answerRepeats(service: Service) {
     let isWritten = false
     let laterWork: Promise<unknown> | undefined
     receipts.set(c, {
+      id,
       write(response) {
         stored.add(id, account, response, service.now())
         isWritten = true

@@ -11,7 +11,7 @@ import {
 import { isRefusal, receiptOf, storableResponse } from '../guards/repeats.ts'
 import type { Service } from '../service.ts'
 import { credits, type LedgerLabel } from '../store/money/credits.ts'
-import { type Bill, charges } from './charges.ts'
+import { type Bill, charges, type Hold } from './charges.ts'
 
 export type { Bill }
 
@@ -23,6 +23,25 @@ export interface RequestBill extends Bill {
 
 /** The body of a JSON answer, or a refusal: `{ success: false }`, `{ ok: false }` or a response with a failure status. */
 type Answer = object | Response
+
+/**
+ * Writes a part of a stream. The function that it may return stores the result in the transaction that makes the charge
+ * final; 'refund' waives the price.
+ */
+type WritePart<Event> = (
+  send: (event: Event) => void,
+  signal: AbortSignal,
+) => Promise<'refund' | (() => void) | undefined | void>
+
+type StreamPart<Event> = (
+  bill: Bill | Hold,
+  write: WritePart<Event>,
+) => Promise<'paid' | 'refunded' | undefined>
+
+interface PaidStreamOptions<Event> extends StreamOptions<Event> {
+  /** Whether an event holds words of the reply. By default those of type "content" do. */
+  isReply?: (event: Event) => boolean
+}
 
 /** Thrown to roll a transaction back. */
 class Refused extends Error {
@@ -111,44 +130,69 @@ export function paidWork(service: Service) {
   }
 
   /**
-   * Streamed work. It is paid when `produce` returns, and a repeat then gets the same events again. It is free when
-   * `produce` throws, as an aborted model call does, or returns 'refund'. When it returns a function, that stores
-   * the result in the transaction that makes the charge final.
+   * A stream whose parts are paid for one by one, such as the answers of a group. `part` holds a price while that part
+   * is written, and gives undefined when the balance is too low. A part is free when it throws.
+   * It is stopped, and free, when the reader leaves before its first words; whoever has begun to read it has bought it,
+   * so it is then written to its end. A repeat gets all that was sent up to the last paid part, and pays nothing.
    */
-  function stream<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
+  function streamParts<Event extends StreamEvent>(
     c: Context,
-    bill: RequestBill,
-    produce: (send: (event: Event) => void, signal: AbortSignal) => Promise<unknown>,
-    options?: StreamOptions<Event>,
+    produce: (part: StreamPart<Event>, send: (event: Event) => void, reader: AbortSignal) => Promise<unknown>,
+    { isReply = ({ type }) => type === 'content', ...options }: PaidStreamOptions<Event> = {},
   ): Response {
-    const held = hold(accountOf(c), bill)
-    if (!held) return tooFewCredits(c, bill)
     const receipt = receiptOf(c)
-    const produceAndSettle = async (send: (event: Event) => void, signal: AbortSignal) => {
-      let lines = ''
-      try {
-        const outcome = await produce((event) => {
-          if (receipt) lines += dataLine(event)
-          send(event)
-        }, signal)
-        if (outcome === 'refund') return
-        held.settle(() => {
-          if (typeof outcome === 'function') outcome()
-          receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE))
-        })
-      } finally {
-        held.release()
-      }
-    }
+    let lines = ''
     return sendDataLines<Event>(
       c,
-      (send, signal) => {
-        const work = produceAndSettle(send, signal)
+      (sendEvent, reader) => {
+        const part: StreamPart<Event> = async (bill, write) => {
+          const held = 'settle' in bill ? bill : hold(accountOf(c), bill)
+          if (!held) return
+          const writing = new AbortController()
+          let isBought = false
+          const leave = () => {
+            if (!isBought) writing.abort(reader.reason)
+          }
+          if (reader.aborted) leave()
+          else reader.addEventListener('abort', leave)
+          let written = ''
+          const send = (event: Event) => {
+            isBought ||= isReply(event) && !reader.aborted
+            if (receipt) written += dataLine(event)
+            sendEvent(event)
+          }
+          try {
+            const save = await write(send, writing.signal)
+            if (save === 'refund') return 'refunded'
+            held.settle(() => {
+              save?.()
+              lines += written
+              receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE))
+            })
+            return 'paid'
+          } finally {
+            reader.removeEventListener('abort', leave)
+            held.release()
+          }
+        }
+        const work = produce(part, sendEvent, reader)
         receipt?.holdUntil(work)
         return work
       },
       options,
     )
+  }
+
+  /** Streamed work with one price; see `streamParts`. A balance that is too low is refused before the stream begins. */
+  function stream<Event extends StreamEvent = StreamEvent & Record<string, unknown>>(
+    c: Context,
+    bill: RequestBill,
+    write: WritePart<Event>,
+    options?: PaidStreamOptions<Event>,
+  ): Response {
+    const held = hold(accountOf(c), bill)
+    if (!held) return tooFewCredits(c, bill)
+    return streamParts<Event>(c, (part) => part(held, write), options)
   }
 
   /** Slow work that no request waits for, such as a scheduled job; undefined when the balance is too low. */
@@ -172,6 +216,7 @@ export function paidWork(service: Service) {
   return {
     json,
     stream,
+    streamParts,
     inBackground,
     once,
     /** The price, what it buys and the receipt in one transaction. */

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
@@ -7,6 +6,7 @@ import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/moneyReplies.
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { requestId } from '../../guards/repeats.ts'
 import { textUpTo, trimmedUpTo } from '../../guards/schemas.ts'
 import { clamp } from '../../numbers.ts'
 import type { Service } from '../../service.ts'
@@ -114,7 +114,7 @@ export function chat(service: Service) {
     const character = c.get('character')
     const ban = bans.banFor(character.account, message)
     if (ban) return c.json({ type: 'safety_intervention', reply: '', safety: ban })
-    const id = body.client_msg_id || randomUUID()
+    const id = body.client_msg_id || requestId(c)
     const accepted = conversation.accept(character, {
       id,
       text: message,

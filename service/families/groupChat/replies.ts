@@ -93,31 +93,31 @@ export function groupReplies(service: Service) {
       options.signal?.throwIfAborted()
       const text = spoken(written)
       if (!text) throw new ModelFailure('模型没有给出回答，请重试')
+      send({ type: 'agent_done', fullReply: text })
+      if (intervention) send({ type: 'safety_intervention', ...intervention })
       return text
     }
 
-    return sendDataLines(c, async (send: Send, signal) => {
+    return pay.streamParts<GroupChatStreamEvent>(c, async (part, sendNotice, reader) => {
       for (const [member, direction] of turns()) {
-        if (signal.aborted) return
+        if (reader.aborted) return
         const character = records.byId(member.id)
         if (!character) continue
-        const options = { ...direction, purpose: 'group-chat', signal }
-        const answer = await pay.inBackground(
-          account,
-          billOf(character.name),
-          () => write(character, options, send),
-          noteMessage,
-        )
-        if (!answer) return send({ type: 'error', error: '积分不足，大家先聊到这里', code: NO_CREDITS })
-        send({ type: 'agent_done', fullReply: answer.result })
-        room.add({ type: 'agent', text: answer.result, agentId: character.key })
-        store.use(usage).count(account, 'picture', now(), countPictures(answer.result))
+        const outcome = await part(billOf(character.name), async (send, signal) => {
+          const text = await write(character, { ...direction, purpose: 'group-chat', signal }, send)
+          return () => {
+            noteMessage()
+            store.use(usage).count(account, 'picture', now(), countPictures(text))
+            room.add({ type: 'agent', text, agentId: character.key })
+          }
+        })
+        if (!outcome)
+          return sendNotice({ type: 'error', error: '积分不足，大家先聊到这里', code: NO_CREDITS })
         lastSpeaker = character.id
         if (direction !== amongMembers && records.byId(character.id))
           lifeKeeper(service).chatted(account, character.key)
       }
       if (!lastSpeaker) throw new Refusal(404, '群里没有可以回复的成员')
-      if (intervention) send({ type: 'safety_intervention', ...intervention })
     })
   }
 }

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import * as v from 'valibot'
 import { type Agent, agentOf } from '../../../contract/agent.ts'
@@ -8,6 +7,7 @@ import { PICTURE_SURCHARGE } from '../../../contract/prices.ts'
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { requestId } from '../../guards/repeats.ts'
 import { HistoryText, newestLines, textUpTo } from '../../guards/schemas.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
@@ -89,7 +89,7 @@ export function privateReplies(service: Service) {
   /** The reply goes on when the reader leaves: a repeat with the same id then gets it whole, without a second charge. */
   function fromStored(c: Context, character: StoredCharacter, body: ChatRequest) {
     const { text, history, writing } = turnOf(body)
-    const id = body.client_msg_id || randomUUID()
+    const id = body.client_msg_id || requestId(c)
     const { images, sticker_id, message_id } = body
     // Another device took the message back while this one repeated it
     if (message_id && shared.isRemoved(character.id, message_id))

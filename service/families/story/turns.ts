@@ -165,6 +165,7 @@ export function storyTurns(service: Service) {
     const bill = { price: storyPrices.turn, category: 'game', note: '故事 · 一轮', role: book.title } as const
     return pay.stream<StoryStreamEvent>(c, bill, play, {
       failureEvent: (message) => ({ type: 'error', message }),
+      isReply: ({ type }) => type === 'narration' || type === 'line',
     })
   })
 

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
@@ -9,6 +8,7 @@ import { sendDataLines } from '../../dataLines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal, refusalBody } from '../../guards/refusal.ts'
+import { requestId } from '../../guards/repeats.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
@@ -129,7 +129,7 @@ export function chatVoice(service: Service) {
     if (interventionFor(text) || bans.banFor(character.account, text)) {
       throw new Refusal(409, '这句话需要作为普通消息发送')
     }
-    const id = client_msg_id || `${CALL_TURN_PREFIX}${randomUUID()}`
+    const id = client_msg_id || `${CALL_TURN_PREFIX}${requestId(c)}`
     const accepted = conversation.accept(character, { id, text, search: false, extras: {} })
     if (!accepted.done) {
       return c.json({ ...refusalBody(TOO_FEW_CREDITS), need: accepted.need, credits: accepted.credits }, 403)
