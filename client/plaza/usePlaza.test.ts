@@ -5,7 +5,7 @@ import { deviceStorage } from '../kit/storage.ts'
 import { storeAgeAnswer } from '../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../shell/compliance/consentLog.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
-import { dataLines, fakeService, heldAnswer, refused } from '../testing/fakeService.ts'
+import { dataLines, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../testing/mountScreen.ts'
 import { type Publish, usePublish } from './publish/usePublish.ts'
 import { testRole } from './testRole.ts'
@@ -100,10 +100,32 @@ test('a refused save opens no chat, and the chat waits for the answer about a fu
   expect(router.currentRoute.value.query).toMatchObject({ agentId: 'one', noGreet: '1' })
 })
 
+test('a role whose data cannot be read costs nothing; one that could not be saved says that it is paid', async () => {
+  const DOWNLOAD = 'POST /api/server/plaza/download/one'
+  const SAVE = 'POST /api/agent/profile/save'
+  const { download, service, toasts } = await openPlaza({
+    'GET */data.json': offline,
+    [DOWNLOAD]: { success: true, charged: 3 },
+    [SAVE]: { status: 'error', error: '满了' },
+  })
+  await download.downloadRole(one)
+  service.answer({ 'GET */data.json': refused(404, {}) })
+  await download.downloadRole(one)
+  expect([service.sent(DOWNLOAD), service.sent(SAVE)]).toEqual([[], []])
+  service.answer({ 'GET */data.json': {} })
+  await download.downloadRole(one)
+  expect(toasts()).toEqual([
+    expect.stringMatching(/^下载失败: /),
+    '下载失败: 这个角色的资料不见了',
+    '下载失败: 满了（积分已扣，再次下载不会重复扣费）',
+  ])
+})
+
 test('a paid role that is taken from its trial, or got a price since it was listed, is confirmed first', async () => {
   const DOWNLOAD = 'POST /api/server/plaza/download/one'
   const { download, lists, service, wait } = await openPlaza({
     'GET /api/user/credits': { success: true, credits: 9 },
+    'GET */data.json': {},
     [DOWNLOAD]: refused(409, { success: false, error: '改价了', price: 3 }),
   })
   download.takeRoleToChat({ ...one, price: 3 }, [])

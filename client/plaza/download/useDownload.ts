@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole, PlazaRoleData } from '../../../contract/plaza.ts'
 import type { HistoryLine } from '../../../contract/privateChat.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
 import { deviceStorage } from '../../kit/storage.ts'
@@ -99,8 +99,8 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     if (isLatest()) balanceText.value = balance?.credits.toFixed(1) ?? '未知'
   }
 
-  async function saveAsAgent(role: PlazaRole) {
-    const agent = agentFromRole(role, await fetchRoleData(role).catch(() => undefined))
+  async function saveAsAgent(role: PlazaRole, data: PlazaRoleData) {
+    const agent = agentFromRole(role, data)
     const voiceKept = voices.keepRoleVoice(agent.voice, role.name)
     agent.avatarImage = await avatarSnapshot(agent.avatarImage ?? '')
     const { status, error } = await agentStore.saveAgent(agent)
@@ -117,8 +117,12 @@ export function useDownload({ changeRole, closeDetail }: Page) {
   async function downloadRole(role: PlazaRole) {
     if (isDownloading.value) return
     isDownloading.value = true
+    let paidNote = ''
     try {
       if (await isAmongAgents(role.id)) return goChatWithRole(role)
+      // Read before the price is taken: without it there would be an empty character
+      const data = await fetchRoleData(role)
+      if (!data) throw new Error('这个角色的资料不见了')
       const reply = recordOf(await apiClient.plazaDownload(role.id, role.price))
       if (!reply.success) {
         const price = optionalNumber(reply.price)
@@ -127,13 +131,16 @@ export function useDownload({ changeRole, closeDetail }: Page) {
         return showToast(reply.need_credits ? shortage : textOf(reply.error) || '下载失败', 'error')
       }
       changeRole(role.id, { download_count: numberOf(reply.download_count, role.download_count + 1) })
-      if (reply.charged) void refreshCredits()
-      const { voiceKept } = await saveAsAgent(role)
+      if (reply.charged) {
+        paidNote = '（积分已扣，再次下载不会重复扣费）'
+        void refreshCredits()
+      }
+      const { voiceKept } = await saveAsAgent(role, data)
       showToast(downloadedText(role.name, reply), 'success')
       closeDetail()
       void voiceKept.then(() => toChat.start(TO_CHAT_MS, () => goChatWithRole(role)))
     } catch (failure) {
-      showToast(`下载失败: ${failureText(failure, '未知错误')}`, 'error')
+      showToast(`下载失败: ${failureText(failure, '未知错误')}${paidNote}`, 'error')
     } finally {
       isDownloading.value = false
     }
