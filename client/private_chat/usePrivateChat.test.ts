@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Agent } from '../../contract/agent.ts'
 import { newKey } from '../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
+import { question } from '../shell/notices/notices.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import {
@@ -206,4 +207,32 @@ test('the chat takes over the auto-read switch that the service keeps for its ag
   const { id, wait } = await openChat({ 'GET /api/chat/*/auto-read': { auto_read: true } })
   await wait(300)
   expect(autoReadStore.isAutoRead(id)).toBe(true)
+})
+
+test('a transfer reaches the agent without a tap; one that could not waits for it, and its recall keeps the coins', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const RECEIPT = 'POST /api/agent/life/:id/star-receive'
+  const sent = { kind: 'transfer', amount: 300, note: '', count: 1, coverTheme: '', coverImg: '' } as const
+  const { chat, service, wait } = await openChat({
+    [REPLY]: () => dataLines([]),
+    [RECEIPT]: { success: true },
+  })
+  const opened = () => chat.history.messages.value.map(({ star }) => star?.opened)
+  chat.addStarMessage(sent)
+  await wait(300)
+  service.answer({ [RECEIPT]: offline })
+  chat.addStarMessage(sent)
+  await wait(300)
+  expect(opened()).toEqual([true, false])
+  const keys = service.bodies(RECEIPT).map(({ biz_key }) => biz_key)
+  expect(keys).toEqual(chat.history.messages.value.map(({ ts }) => expect.stringMatching(`^${ts}-.+-300$`)))
+
+  const [, card] = chat.history.messages.value
+  if (card) chat.openMessageMenu(card, { x: 0, y: 0 })
+  void chat.menu.value?.actions.find(({ label }) => label === '撤回')?.run()
+  await wait()
+  expect(question).toMatchObject({ show: true, text: expect.stringContaining('星币不会退回') })
+  question.answer(false)
+  await wait()
+  expect(opened()).toHaveLength(2)
 })

@@ -257,6 +257,16 @@ test('only new replies of members with auto-read are spoken and charged; a repla
   autoReadStore.setAutoReadFor('a', false, true)
 })
 
+test('no coins are paid for a red packet that has nobody to open it', async () => {
+  const { page, tap, wait } = await openGroup({ memberIds: ['gone'] })
+  await tap('更多功能')
+  await vi.dynamicImportSettled()
+  await wait(300)
+  await tap('群红包')
+  expect(page.find('input[aria-label="转账金额"]').exists()).toBe(false)
+  expect(pageNotice.value).toContain('先邀请角色进群')
+})
+
 test('only the user sends cards, and a divider needs more than five minutes', async () => {
   const text = '🧧 群红包 ⭐200 星币（2 个）'
   const at = (ms: number) => ({ timestamp: now.getTime() - 24 * 3600_000 + ms })

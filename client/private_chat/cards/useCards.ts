@@ -2,7 +2,13 @@ import { computed } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { MusicCard } from '../../../contract/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
-import { privateStarCard, type StarSent, starCardText } from '../../conversation/chatkit/coins/starCard.ts'
+import {
+  privateStarCard,
+  type StarCard,
+  type StarSent,
+  starCardText,
+} from '../../conversation/chatkit/coins/starCard.ts'
+import { postReceipt, receiptKey } from '../../conversation/chatkit/coins/starReceipt.ts'
 import type { GiftSent } from '../../conversation/chatkit/gifts/giftCard.ts'
 import { useGiving } from '../../conversation/chatkit/useGiving.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
@@ -21,7 +27,15 @@ export function useCards(chat: ChatState) {
   function addStarMessage(sent: StarSent) {
     const star = privateStarCard(sent, chatKey, agent.value.name || '角色')
     const [card] = history.append({ role: 'user', content: starCardText(sent), star })
+    if (card && star.kind === 'transfer') void handOver(card, star)
     void runCardReply(chat, card, starInstruction(star, userStore.username))
+  }
+
+  /** A transfer needs nobody to open it. One that couldn't be handed over waits for a tap, and says so. */
+  async function handOver({ id, ts }: PrivateMessage, star: StarCard) {
+    const { targetId = chatKey, amount = 0 } = star
+    if (await postReceipt(targetId, amount, receiptKey(ts, targetId, amount)))
+      history.update(id, { star: { ...star, opened: true } })
   }
 
   function addGiftMessage(sent: GiftSent) {
@@ -35,10 +49,10 @@ export function useCards(chat: ChatState) {
     const targetId = star.targetId || chatKey
     const card = { ...star, targetId, targetName: star.targetName || agent.value.name || '角色' }
     const isTransfer = star.kind === 'transfer'
-    const rp = isTransfer ? { ...card, opened: true } : { ...card, count: 1, members: [targetId] }
+    const rp = isTransfer ? { ...card } : { ...card, count: 1, members: [targetId] }
     const save = () =>
       history.update(id, {
-        star: { ...card, opened: true, results: rp.results?.length ? rp.results : star.results },
+        star: { ...card, opened: rp.opened, results: rp.results?.length ? rp.results : star.results },
       })
     giving.openedStar.value = { msg: { ts, rp, transfer: isTransfer, redpacket: !isTransfer }, save }
   }

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { mayTakeBack } from '../../conversation/chatkit/coins/cardRemoval.ts'
 import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../kit/clipboard.ts'
@@ -43,7 +44,7 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
 
   async function commitEdit(message: PrivateMessage, edited: string) {
     const text = edited.trim()
-    if (!text) return
+    if (!text || !(await mayTakeBack(message.content, true))) return
     // Otherwise the old exchange would be removed while the new text can't be sent
     if (isReplying.value) return showToast('等 ta 说完再修改吧')
     editedId.value = undefined
@@ -65,14 +66,19 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
     const startEdit = () => {
       editedId.value = id
     }
+    const takeBack = async (run: () => unknown) => {
+      if (await mayTakeBack(content, role === 'user')) await run()
+    }
     const actions: Action[] = [
       { label: '引用', run: startQuote },
       { label: '复制', run: () => copyText(content) },
       role === 'user'
         ? { label: '编辑', divided: true, run: startEdit }
         : { label: '举报', divided: true, run: () => reportMessage(content) },
-      ...(Date.now() - ts < RECALL_MS ? [{ label: '撤回', run: () => recallMessage(message) }] : []),
-      { label: '删除', divided: true, danger: true, run: () => history.remove([message]) },
+      ...(Date.now() - ts < RECALL_MS
+        ? [{ label: '撤回', run: () => takeBack(() => recallMessage(message)) }]
+        : []),
+      { label: '删除', divided: true, danger: true, run: () => takeBack(() => history.remove([message])) },
     ]
     menu.value = { at, actions }
   }

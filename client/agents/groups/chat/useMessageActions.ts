@@ -1,4 +1,5 @@
 import { nextTick, shallowRef, watch } from 'vue'
+import { isPaidCard, KEEPS_COINS, mayTakeBack } from '../../../conversation/chatkit/coins/cardRemoval.ts'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
 import type { Action } from '../../../kit/ui/actions.ts'
@@ -62,7 +63,8 @@ export function useMessageActions(page: GroupPage) {
     edited.value = message
   }
 
-  function recall(group: GroupChat, message: GroupMessage) {
+  async function recall(group: GroupChat, message: GroupMessage) {
+    if (!(await mayTakeBack(message.text, message.type === 'user'))) return
     const exchange = exchangeOf(group.messages, message)
     removeMessages(group, exchange)
     saveGroups()
@@ -71,7 +73,8 @@ export function useMessageActions(page: GroupPage) {
   }
 
   async function remove(group: GroupChat, message: GroupMessage) {
-    if (!(await askConfirm('确定删除这条消息吗？', { icon: '🗑️', title: '删除消息', danger: true }))) return
+    const question = `确定删除这条消息吗？${isPaidCard(message.text, message.type === 'user') ? KEEPS_COINS : ''}`
+    if (!(await askConfirm(question, { icon: '🗑️', title: '删除消息', danger: true }))) return
     removeMessages(group, [message])
     saveGroups()
     showPageNotice('已删除')
@@ -80,8 +83,9 @@ export function useMessageActions(page: GroupPage) {
   /** The new text is stored at once, but answered only when the members have forgotten the old one. */
   async function confirmEdit(text: string) {
     const group = currentGroup.value
-    if (!group || !edited.value || !text.trim()) return
-    const exchange = exchangeOf(group.messages, edited.value)
+    const old = edited.value
+    if (!group || !old || !text.trim() || !(await mayTakeBack(old.text, true)) || edited.value !== old) return
+    const exchange = exchangeOf(group.messages, old)
     edited.value = undefined
     removeMessages(group, exchange)
     const message = page.addUserMessage(group, text.trim())

@@ -60,3 +60,14 @@ test('a transfer posts the same key at each showing; a card without a payload po
   await show({})
   expect(service.bodies(receipts)).toEqual(Array(2).fill({ amount_coin: 500, biz_key: '7-a-500' }))
 })
+
+test('a transfer counts as received only once the service has answered', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const service = fakeService({ [receipts]: offline })
+  const msg = { timestamp: 7, rp: { amount: 500, targetId: 'a', opened: false } }
+  expect((await show(msg)).page.text()).toMatch(/待收款.*星币还没送到/s)
+  expect(msg.rp.opened).toBe(false)
+  service.answer({ [receipts]: { success: true } })
+  expect((await show(msg)).page.text()).toContain('已收款')
+  expect(msg.rp.opened).toBe(true)
+})

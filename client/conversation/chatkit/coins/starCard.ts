@@ -122,6 +122,6 @@ export const groupTransferCard = (sent: StarSent, targetId: string, targetName: 
 export function privateStarCard(sent: StarSent, agentId: string | undefined, targetName: string): StarCard {
   const card = { ...payloadOf(sent), targetId: agentId || 'private', targetName }
   return sent.kind === 'transfer'
-    ? { ...card, kind: 'transfer', opened: true }
+    ? { ...card, kind: 'transfer' }
     : { ...card, kind: 'redpacket', count: 1, members: [card.targetId] }
 }

@@ -1,8 +1,7 @@
 import { onMounted, ref, shallowRef } from 'vue'
-import { jsonPost } from '../../../kit/jsonPost.ts'
-import { at } from '../../../shell/requests/requestTable.ts'
 import { drawRedPacket } from './redPacket.ts'
 import { opensAsRedPacket, type StarMessage, type StarResult, type StarRevealed } from './starCard.ts'
+import { postReceipt, receiptKey } from './starReceipt.ts'
 
 interface Listeners {
   revealed(outcome: StarRevealed): void
@@ -20,21 +19,13 @@ export function useStarOpening(message: StarMessage, tell: Listeners) {
   const posted = new Set<string>()
 
   const keyOf = (receiver: string, coins: number) =>
-    `${message.ts || message.timestamp || Date.now()}-${receiver}-${coins}`
+    receiptKey(message.ts || message.timestamp || Date.now(), receiver, coins)
 
   /** True when the service has answered the receipt. */
-  async function postReceipt(receiver: string, coins: number, key: string): Promise<boolean> {
+  async function report(receiver: string, coins: number, key: string): Promise<boolean> {
     if (!receiver || !coins || posted.has(key)) return false
     posted.add(key)
-    try {
-      const body = { amount_coin: coins, biz_key: key }
-      const { ok, status } = await fetch(at`/api/agent/life/${receiver}/star-receive`, jsonPost(body))
-      if (!ok) throw new Error(`HTTP ${status}`)
-      return true
-    } catch (failure) {
-      console.log('star-receive 失败（不阻塞）', failure)
-      return false
-    }
+    return postReceipt(receiver, coins, key)
   }
 
   /**
@@ -44,7 +35,7 @@ export function useStarOpening(message: StarMessage, tell: Listeners) {
   async function reportShares() {
     const answered = await Promise.all(
       (card.results ?? []).map(async (share) => {
-        if (!share.unreported || !(await postReceipt(share.mid, share.amount, share.unreported))) return false
+        if (!share.unreported || !(await report(share.mid, share.amount, share.unreported))) return false
         delete share.unreported
         return true
       }),
@@ -71,15 +62,19 @@ export function useStarOpening(message: StarMessage, tell: Listeners) {
     reveal(mid ? [{ mid, amount, miss: false, ts: Date.now() }] : [], 1)
   }
 
-  function acceptTransfer() {
+  /** Opened means received, so the card waits for the service's answer. */
+  async function acceptTransfer() {
     const { targetId = '', note = '' } = card
-    card.opened = true
-    void postReceipt(targetId, amount, keyOf(targetId, amount))
+    const answer = report(targetId, amount, keyOf(targetId, amount))
     tell.revealed({ transfer: true, targetId, amount, note })
+    const isOwed = targetId && amount
+    if (isOwed && !(await answer)) return
+    card.opened = isOpened.value = true
+    tell.reported()
   }
 
   onMounted(() => {
-    if (!isRedPacket) acceptTransfer()
+    if (!isRedPacket) void acceptTransfer()
     else if (card.opened) void reportShares()
     else if (card.count === 1) openOneShare()
   })

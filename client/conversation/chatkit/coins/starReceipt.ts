@@ -1,0 +1,18 @@
+import { jsonPost } from '../../../kit/jsonPost.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
+
+/** The service credits each key once, so that a receipt can be posted again. */
+export const receiptKey = (ts: number, receiver: string, coins: number) => `${ts}-${receiver}-${coins}`
+
+/** Hands coins that were sent to the character. True when the service has answered. */
+export async function postReceipt(receiver: string, coins: number, key: string): Promise<boolean> {
+  try {
+    const body = { amount_coin: coins, biz_key: key }
+    const { ok, status } = await fetch(at`/api/agent/life/${receiver}/star-receive`, jsonPost(body))
+    if (!ok) throw new Error(`HTTP ${status}`)
+    return true
+  } catch (failure) {
+    console.log('star-receive 失败（不阻塞）', failure)
+    return false
+  }
+}
