@@ -7,6 +7,8 @@ export interface ProactiveAgent {
   /** A picture's address, "__img__" for a skill's uploaded picture, or anything else for none. */
   avatar: string
   enabled: boolean
+  /** It sends nothing unasked, whatever its switch says. */
+  blocked: boolean
   unreplied_count: number
   /** Hours; null before the first chat. */
   last_chat_ago: number | null
@@ -57,6 +59,7 @@ function proactiveAgentOf(value: unknown): ProactiveAgent | undefined {
     name: textOf(record.name),
     avatar: textOf(record.avatar),
     enabled: record.enabled === true,
+    blocked: record.blocked === true,
     unreplied_count: numberOf(record.unreplied_count),
     last_chat_ago: optionalNumber(record.last_chat_ago) ?? null,
     persona_today: numberOf(record.persona_today),

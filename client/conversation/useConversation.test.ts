@@ -51,6 +51,22 @@ test.each([
   expect(bubbles().includes('好久不见')).toBe(Boolean(context))
 })
 
+test('what was sent while the character wrote its greeting stands after that', async () => {
+  let greet = (_answer: unknown) => {}
+  chatService({
+    history: () => [],
+    'context-greeting': () => new Promise((resolve) => (greet = resolve)),
+    send: () => ({ reply: '' }),
+  })
+  const { wait, write, bubbles } = await openChat()
+  await wait(1000)
+  await write('在吗')
+  await wait(1000)
+  greet({ msg: '好久不见' })
+  await wait(1000)
+  expect(bubbles()).toEqual(['好久不见', '在吗'])
+})
+
 test('a reply still being written is shown as it grows, then as it was kept', async () => {
   const history = [kept('user', '讲个故事')]
   const written = ['从前', '从前有座山', '']

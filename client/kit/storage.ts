@@ -16,6 +16,8 @@ export class GuardedStorage<Key extends string = string> {
   readonly #open: () => Storage
   /** Asked before each change. */
   mayChange = () => true
+  /** Told of each key whose new value wasn't stored. */
+  whenRefused = (_key: string) => {}
 
   /** Looked up at each use, since merely accessing a blocked storage throws. */
   constructor(open: () => Storage) {
@@ -37,6 +39,7 @@ export class GuardedStorage<Key extends string = string> {
       this.#open().setItem(key, value)
       return true
     } catch {
+      this.whenRefused(key)
       return false
     }
   }

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
+import { proactiveStatusOf } from '../../../contract/proactive.ts'
 import { hasFailedLoads, NOT_LOADED } from '../../kit/failedLoads.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
@@ -43,6 +44,7 @@ export function useCharacterDetail(slug: string) {
   const isNoSplit = ref(false)
   const isBlocked = ref(readBlocked(slug))
   let isSwitchTouched = false
+  let isBlockTouched = false
 
   async function loadCharacter() {
     const reply = await apiClient.listSkills().catch(nothing)
@@ -84,23 +86,35 @@ export function useCharacterDetail(slug: string) {
       hint: '留空则恢复为角色名',
     })
     if (answer === null) return
-    remark.value = answer.trim()
-    setRemark(slug, remark.value)
+    const changed = answer.trim()
+    if (!setRemark(slug, changed)) return
+    remark.value = changed
     showToast(remark.value ? '备注已更新' : '已恢复角色名', 'success')
+  }
+
+  /** Another device may have blocked it, or lifted the block. */
+  async function loadBlock() {
+    const { agents } = proactiveStatusOf(await apiClient.proactiveStatus().catch(nothing))
+    const known = agents.find((agent) => agent.slug === slug)
+    if (!known || isBlockTouched) return
+    isBlocked.value = known.blocked
+    setBlocked(slug, known.blocked)
   }
 
   async function clearChat() {
     const question = `确定要清空与「${displayName.value}」的聊天记录吗？\n\n清空后不可恢复。`
     if (!(await askConfirm(question, { icon: '🗑️', title: '清空聊天记录', danger: true }))) return
     const response = await detailClient.clear(slug).catch(nothing)
-    if (response?.ok && !isRefusal(await response.json().catch(nothing)))
-      showToast('已清空聊天记录', 'success')
+    const isCleared = response?.ok && !isRefusal(await response.json().catch(nothing))
+    if (isCleared) showToast('已清空聊天记录', 'success')
+    else showToast('清空失败，请重试', 'error')
   }
 
   async function toggleBlock() {
     const question = `拉黑后「${displayName.value}」不能再主动给你发消息，你仍可以找她。`
     if (!isBlocked.value && !(await askConfirm(question, { icon: '🚫', title: '拉黑' }))) return
     const blocked = !isBlocked.value
+    isBlockTouched = true
     // The service sends the planned messages, so the block holds only once it knows
     if (!(await detailClient.block(slug, blocked).catch(nothing)))
       return showToast('操作失败，请重试', 'error')
@@ -128,6 +142,7 @@ export function useCharacterDetail(slug: string) {
 
   void loadCharacter()
   void loadNoSplit()
+  void loadBlock()
 
   return {
     card,

@@ -10,11 +10,12 @@ const readRemarks = () => recordOf(deviceStorage.json(KEY))
 /** The user's private name for a skill character; empty when there is none. */
 export const remarkOf = (slug: string) => textOf(readRemarks()[slug])
 
-/** An empty remark removes the entry. */
+/** An empty remark removes the entry. False when the device has no room for it. */
 export function setRemark(slug: string, remark: string) {
   const { [slug]: _old, ...others } = readRemarks()
-  deviceStorage.setJson(KEY, remark ? { ...others, [slug]: remark } : others)
-  window.dispatchEvent(new Event(CHANGED))
+  const isStored = deviceStorage.setJson(KEY, remark ? { ...others, [slug]: remark } : others)
+  if (isStored) window.dispatchEvent(new Event(CHANGED))
+  return isStored
 }
 
 /** The remark, kept current while the screen lives. */

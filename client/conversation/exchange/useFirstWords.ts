@@ -42,7 +42,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
     greetedAt = Date.now()
     const content = await readGreeting().catch(() => '') // A greeting is optional
     if (!content || chat.isLeft()) return
-    await replies.takeGreeting(content)
+    await replies.takeGreeting(content, greetedAt)
   }
 
   async function checkFollowup() {

@@ -1,4 +1,9 @@
-import { type SkillMessage, type SkillSendReply, skillMessagesOf } from '../../../contract/chat.ts'
+import {
+  chatTsToMillis,
+  type SkillMessage,
+  type SkillSendReply,
+  skillMessagesOf,
+} from '../../../contract/chat.ts'
 import { sleep } from '../../kit/time.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { albumstore } from '../../shell/stores/album.ts'
@@ -67,10 +72,21 @@ export function useReplies(chat: ChatState) {
     return spoken
   }
 
+  /** Before what the user has sent `since` a moment, else at the end. */
+  function add(reply: ChatEntry, since: number) {
+    const { value: shown } = chat.messages
+    const next = shown.findIndex(
+      ({ role, ts, _drawnAs = ts }) => role === 'user' && chatTsToMillis(_drawnAs) >= since,
+    )
+    if (next < 0) chat.append(reply)
+    else chat.replace(shown.toSpliced(next, 0, reply))
+  }
+
   async function deliver(
     replies: SkillMessage[],
     stamp: SkillSendReply['assistant_ts'],
     loadsBefore: number,
+    since: number,
   ) {
     const pictures = replies.flatMap(({ images = [] }) => images)
     await waitForPictures(pictures)
@@ -83,7 +99,7 @@ export function useReplies(chat: ChatState) {
       const reply = shown || entryOf({ ...entry, _isLocal: !isServiceStamp(entry.ts) })
       chat.joined.readNewReply?.(reply)
       if (shown) continue
-      chat.append(reply)
+      add(reply, since)
       chat.scrollToLatest()
     }
     keepPictures(pictures)
@@ -91,18 +107,14 @@ export function useReplies(chat: ChatState) {
 
   function keepPictures(pictures: string[]) {
     const sourceName = chat.character.name
-    try {
-      albumstore.add(pictures.map((imageUrl) => ({ imageUrl, sourceType: 'rerev', sourceName })))
-    } catch {
-      // If storage is full the album misses this picture, but the reply still shows
-    }
+    albumstore.add(pictures.map((imageUrl) => ({ imageUrl, sourceType: 'rerev', sourceName })))
   }
 
   /** Queues replies, so that those of different responses never interleave. */
-  function queue(replies: SkillMessage[], stamp?: SkillSendReply['assistant_ts']) {
+  function queue(replies: SkillMessage[], stamp?: SkillSendReply['assistant_ts'], since = Infinity) {
     arriving = [...arriving, ...replies]
     const loadsBefore = chat.loads.value
-    const delivered = last.then(() => deliver(replies, stamp, loadsBefore))
+    const delivered = last.then(() => deliver(replies, stamp, loadsBefore, since))
     last = delivered
       .catch(() => {}) // The caller gets the rejection; the queue goes on
       .then(() => {
@@ -119,11 +131,15 @@ export function useReplies(chat: ChatState) {
     void refreshCredits()
   }
 
-  /** Shows a greeting, taken from the history if the service stored it there. */
-  async function takeGreeting(content: string) {
+  /**
+   * Shows a greeting, taken from the history if the service stored it there. What the user has sent since it was asked for
+   * stands after it, as in the history.
+   */
+  async function takeGreeting(content: string, askedAt: number) {
     const history = await readHistory()
     const kept = history ? unseenReplies(history).map(cleaned) : []
-    await queue(kept.length ? kept : [{ role: 'assistant', content, ts: Date.now() }])
+    const greeting = kept.length ? kept : [{ role: 'assistant' as const, content, ts: Date.now() }]
+    await queue(greeting, undefined, Math.floor(askedAt / 1000) * 1000) // The stamps may count whole seconds
   }
 
   return { readHistory, hasArrived, unseenReplies, takeReply, takeGreeting }

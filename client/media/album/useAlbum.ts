@@ -2,8 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLayer } from '../../kit/ui/layers.ts'
-import { askConfirm, showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/requests/replies.ts'
+import { askConfirm } from '../../shell/notices/notices.ts'
 import { type AlbumItem, albumstore } from '../../shell/stores/album.ts'
 
 const COLUMNS_KEY = 'rerev_album_cols'
@@ -59,12 +58,7 @@ export function useAlbum() {
 
   async function remove(ids: string[], question: string, icon: string) {
     if (!(await askConfirm(question, { icon, title: '删除图片', danger: true }))) return false
-    try {
-      albumstore.remove(ids)
-    } catch (failure) {
-      showToast(failureText(failure, '删除失败'), 'error')
-      return false
-    }
+    if (!albumstore.remove(ids)) return false
     photos.value = albumstore.list()
     return true
   }

@@ -11,17 +11,17 @@ type FavoriteSong = Pick<Song, 'id' | 'platform' | 'title' | 'artist' | 'cover'>
 /** The newest first. */
 export const readFavouriteSongs = () => listOf(deviceStorage.json(KEY), songOf)
 
-/** Adds or removes the song, and gives the new list. */
+/** Adds or removes the song, and gives the list as it is stored then. */
 export function toggleFavourite(song: Song): Song[] {
   const before = readFavouriteSongs()
   const songs = holdsSong(before, song)
     ? before.filter((one) => songKey(one) !== songKey(song))
     : [song, ...before]
-  deviceStorage.setJson(
+  const isStored = deviceStorage.setJson(
     KEY,
     songs.map(
       ({ id, platform, title, artist, cover }): FavoriteSong => ({ id, platform, title, artist, cover }),
     ),
   )
-  return songs
+  return isStored ? songs : before
 }

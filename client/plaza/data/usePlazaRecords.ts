@@ -78,13 +78,14 @@ function storedMap<Value>(storageKey: DeviceKey, read: (value: unknown, key: str
   return {
     get: (key: string) => entries.value.get(key),
     values: computed(() => [...entries.value.values()]),
-    /** Without a value the entry is removed. */
+    /** Without a value the entry is removed. False when the device has no room: nothing changes then. */
     put(key: string, value?: Value) {
       const changed = new Map(entries.value)
       if (value === undefined) changed.delete(key)
       else changed.set(key, value)
-      entries.value = changed
-      deviceStorage.setJson(storageKey, Object.fromEntries(changed))
+      const isStored = deviceStorage.setJson(storageKey, Object.fromEntries(changed))
+      if (isStored) entries.value = changed
+      return isStored
     },
   }
 }
@@ -117,8 +118,8 @@ export function usePlazaRecords() {
     removeFavourite: (id: string) => favourites.put(id),
     toggleFavourite(role: PlazaRole) {
       const wasFavourite = isFavourite(role.id)
-      favourites.put(role.id, wasFavourite ? undefined : snapshotOf(role))
-      showToast(wasFavourite ? '已取消收藏' : '已收藏 ❤', 'info')
+      if (favourites.put(role.id, wasFavourite ? undefined : snapshotOf(role)))
+        showToast(wasFavourite ? '已取消收藏' : '已收藏 ❤', 'info')
     },
 
     history,
@@ -127,8 +128,9 @@ export function usePlazaRecords() {
 
     hiddenIds,
     hide(id: string) {
-      hiddenIds.value = [id, ...hiddenIds.value.filter((other) => other !== id)]
-      deviceStorage.setJson(HIDDEN, hiddenIds.value.slice(0, MOST_HIDDEN))
+      const hidden = [id, ...hiddenIds.value.filter((other) => other !== id)]
+      if (!deviceStorage.setJson(HIDDEN, hidden.slice(0, MOST_HIDDEN))) return
+      hiddenIds.value = hidden
       showToast('已减少这类角色，可在「我的」里恢复', 'info')
     },
     restoreHidden() {
@@ -156,7 +158,7 @@ export function usePlazaRecords() {
     isSubscribed: (source: AuthorSource) => subscriptions.get(plazaAuthorKey(source)) !== undefined,
     subscribeAuthor(source: AuthorSource) {
       const key = plazaAuthorKey(source)
-      subscriptions.put(key, {
+      const isStored = subscriptions.put(key, {
         key,
         name: plazaAuthorLabel(source),
         creator_name: plazaAuthorName(source),
@@ -166,11 +168,10 @@ export function usePlazaRecords() {
         started_at: new Date().toISOString(),
         status: 'active',
       })
-      showToast('已订阅作者（内测记录，暂不扣积分）', 'success')
+      if (isStored) showToast('已订阅作者（内测记录，暂不扣积分）', 'success')
     },
     unsubscribeAuthor(key: string) {
-      subscriptions.put(key)
-      showToast('已取消作者订阅', 'info')
+      if (subscriptions.put(key)) showToast('已取消作者订阅', 'info')
     },
 
     /** False when the tip couldn't be stored. */

@@ -4,12 +4,7 @@ import type { PrivateHistory } from '../history/historyStore.ts'
 import { union } from '../history/privateMessage.ts'
 
 export function addToAlbum(addresses: string[], sourceName: string) {
-  if (addresses.length === 0) return
-  try {
-    albumstore.add(addresses.map((imageUrl) => ({ imageUrl, sourceType: 'agent', sourceName })))
-  } catch {
-    // A full album must not affect the reply
-  }
+  albumstore.add(addresses.map((imageUrl) => ({ imageUrl, sourceType: 'agent', sourceName })))
 }
 
 /** Puts pictures on the last reply since the time `from`, or sends them as a message of their own. */

@@ -1,12 +1,16 @@
 import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
 import { chatcardNotice, watchChatcard } from './chatcard.ts'
+import { tellOfLostChanges } from './lostChanges.ts'
 import { entry, question } from './notices.ts'
 import { PlainQuestions } from './plainQuestions.ts'
 import Toasts from './Toasts.vue'
 
 export default {
-  mounted: watchChatcard,
+  mounted() {
+    watchChatcard()
+    tellOfLostChanges()
+  },
   overlays: [
     lazyOverlay(
       'questions',

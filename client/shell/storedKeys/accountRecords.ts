@@ -2,11 +2,13 @@ import type { StoredRecord } from './storedRecord.ts'
 
 const account = { owner: 'account' } satisfies StoredRecord
 const backedUp = { owner: 'account', unites: 'device' } satisfies StoredRecord
+const handmade = { owner: 'account', isHandmade: true } satisfies StoredRecord
+const handmadeBackedUp = { ...backedUp, isHandmade: true } satisfies StoredRecord
 const backedUpUnlessEmpty = { owner: 'account', unites: 'deviceUnlessEmpty' } satisfies StoredRecord
 
 export const accountRecords = {
   // Looks and sounds
-  bubbleStyle: backedUp,
+  bubbleStyle: handmadeBackedUp,
   'mi-rel-dark': backedUp,
   rerev_auto_read: backedUp,
   rerev_auto_read_agents: backedUp,
@@ -14,10 +16,10 @@ export const accountRecords = {
   rerev_split_action: backedUp,
   rerev_voice_autosend: backedUp,
   rerev_zq_bg: account,
-  theme_chatBgImage: backedUp,
-  theme_customTheme: backedUp,
+  theme_chatBgImage: handmadeBackedUp,
+  theme_customTheme: handmadeBackedUp,
   theme_manualMode: backedUp,
-  theme_themeId: backedUp,
+  theme_themeId: handmadeBackedUp,
   zq_chatBgImage: backedUp, // Earlier versions kept the theme under these three
   zq_customTheme: backedUp,
   zq_themeId: backedUp,
@@ -45,23 +47,23 @@ export const accountRecords = {
   zq_hint_voice_assign: account,
 
   // Home
-  rerev_anniv_date: account,
-  rerev_anniv_role: account,
-  rerev_clock_style: account,
-  rerev_countdown_date: account,
-  rerev_countdown_v1: account,
+  rerev_anniv_date: handmade,
+  rerev_anniv_role: handmade,
+  rerev_clock_style: handmade,
+  rerev_countdown_date: handmade,
+  rerev_countdown_v1: handmade,
   rerev_favorites_v1: backedUp,
   rerev_home_block_order_v1: account,
   rerev_home_compact_v1: account,
-  rerev_launcher_v1: backedUp,
+  rerev_launcher_v1: handmadeBackedUp,
   rerev_launcher_v1_default: account,
-  rerev_note_v1: account,
+  rerev_note_v1: handmade,
   rerev_page2_b_layout_v2: account,
   rerev_steps_base_v1: account,
   rerev_water_v1: account,
   rerev_weather_v1: account,
-  'rerev_widget_photo_*': account,
-  rerev_widget_sizes: backedUp,
+  'rerev_widget_photo_*': handmade,
+  rerev_widget_sizes: handmadeBackedUp,
 
   // Characters and chats
   'mi-rel-create-form': account,
@@ -70,20 +72,20 @@ export const accountRecords = {
   rerev_damaged_groups: account,
   'rerev_private_chat_*': backedUpUnlessEmpty,
   'rerev_removed_messages_*': account,
-  'rerev_star_cover_*': account,
+  'rerev_star_cover_*': handmade,
   wx_my_agents: backedUp,
   wx_zq_groups: { owner: 'account', unites: 'groups' },
   wx_zq_last_group: backedUpUnlessEmpty,
   'zq_blocked_*': account,
-  zq_remarks: backedUp,
+  zq_remarks: handmadeBackedUp,
 
   // Voices, music and pictures
   rerev_active_voice: backedUp,
   rerev_album_cols: account,
-  rerev_album_v1: { owner: 'account', unites: 'items' },
+  rerev_album_v1: { owner: 'account', unites: 'items', isHandmade: true },
   rerev_music_chat: backedUp,
   rerev_music_current: account,
-  rerev_music_favs: account,
+  rerev_music_favs: handmade,
   rerev_music_history: account,
   rerev_music_state: backedUp,
   rerev_my_voices: { owner: 'account', unites: 'voices' },
@@ -94,23 +96,23 @@ export const accountRecords = {
   // Lives and pets
   'life_generating_*': account,
   life_last_agent: backedUp,
-  rerev_pet_fragments: { owner: 'account', unites: 'greatest' },
+  rerev_pet_fragments: { owner: 'account', unites: 'greatest', isHandmade: true },
   rerev_pet_trial: backedUp,
   rerev_pet_unlocked: { owner: 'account', unites: 'allTrue' },
   rerev_pet_v2: account,
 
   // Plaza
   plaza_author_tips_v1: account,
-  plaza_author_subs_v1: account,
+  plaza_author_subs_v1: handmade,
   'plaza_cache_v4*': account,
   plaza_creator_user_id: account,
-  plaza_favs_v1: account,
-  plaza_hidden_v1: account,
+  plaza_favs_v1: handmade,
+  plaza_hidden_v1: handmade,
   plaza_hist_v1: account,
   plaza_my_ids: account,
-  plaza_my_tokens: account,
+  plaza_my_tokens: handmade,
   plaza_pos_v1: account,
-  plaza_role_collections_v1: account,
+  plaza_role_collections_v1: handmade,
   'plaza_trial_msgs_v1_*': account,
   plaza_trial_quota_v2: account,
   plaza_view_mode_v1: account,

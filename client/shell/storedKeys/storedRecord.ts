@@ -23,4 +23,9 @@ export interface StoredRecord {
   owner: 'device' | 'account' | 'login'
   /** Only backed-up records have it. */
   unites?: Uniting
+  /**
+   * The user made it by hand, and nobody else keeps it: when a change doesn't fit on the device, the shell says so. A
+   * module that has a smaller form to try, or words of its own, tells it itself.
+   */
+  isHandmade?: true
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { fillStorage } from '../../testing/fullStorage.ts'
 import { albumstore } from './album.ts'
 
 test('a picture is kept once, the newest shown first', () => {
@@ -12,15 +13,12 @@ test('a picture is kept once, the newest shown first', () => {
   expect(albumstore.list()).toEqual([newest])
 })
 
-test('a full device keeps the last 200', () => {
-  let stored: string | null = null
-  const setItem = (_key: string, value: string) => {
-    if (JSON.parse(value).length > 200) throw new DOMException('full', 'QuotaExceededError')
-    stored = value
-  }
-  vi.stubGlobal('localStorage', { getItem: () => stored, setItem, clear() {} })
-  albumstore.add(Array.from({ length: 230 }, (_, place) => ({ imageUrl: `/${place}.png` })))
-  expect(albumstore.count()).toBe(200)
-  expect(albumstore.list().some(({ imageUrl }) => imageUrl === '/229.png')).toBe(true)
-  expect(albumstore.list().some(({ imageUrl }) => imageUrl === '/29.png')).toBe(false)
+test('a full device takes no new picture, and keeps those it has', () => {
+  const kept = Array.from({ length: 230 }, (_, place) => ({ imageUrl: `/${place}.png` }))
+  albumstore.clear()
+  expect(albumstore.add(kept)).toBe(230)
+  fillStorage()
+  expect(albumstore.add([{ imageUrl: '/new.png' }])).toBe(0)
+  vi.unstubAllGlobals()
+  expect(albumstore.count()).toBe(230)
 })

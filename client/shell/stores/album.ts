@@ -12,7 +12,6 @@ export interface AlbumItem {
 type NewPicture = { imageUrl: string } & Partial<Pick<AlbumItem, 'sourceType' | 'sourceName'>>
 
 const KEY = 'rerev_album_v1'
-const KEPT_WHEN_FULL = 200
 
 function itemOf(stored: unknown): AlbumItem | undefined {
   const { id, imageUrl, sourceType, sourceName, timestamp } = (stored ?? {}) as Partial<AlbumItem>
@@ -31,11 +30,7 @@ function read(): AlbumItem[] {
   return Array.isArray(stored) ? stored.map(itemOf).filter((item) => item !== undefined) : []
 }
 
-function write(items: AlbumItem[]) {
-  if (deviceStorage.setJson(KEY, items)) return
-  // Pictures may be whole data addresses; a full device keeps the newest
-  if (!deviceStorage.setJson(KEY, items.slice(-KEPT_WHEN_FULL))) throw new Error('相册保存失败，存储空间不足')
-}
+const write = (items: AlbumItem[]) => deviceStorage.setJson(KEY, items)
 
 const newId = () => Date.now().toString(36) + Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 
@@ -44,7 +39,7 @@ export const albumstore = {
   /** Newest first. */
   list: () => read().toSorted((one, other) => other.timestamp - one.timestamp),
   count: () => read().length,
-  /** The number of pictures that weren't there yet. */
+  /** The number of pictures that are new in the album. A full device takes none, and keeps those it has. */
   add(pictures: NewPicture[]) {
     const items = read()
     const before = items.length
@@ -52,9 +47,9 @@ export const albumstore = {
       if (!imageUrl || items.some((item) => item.imageUrl === imageUrl)) continue
       items.push({ id: newId(), imageUrl, sourceType, sourceName, timestamp: Date.now() })
     }
-    if (items.length > before) write(items)
-    return items.length - before
+    return items.length > before && write(items) ? items.length - before : 0
   },
+  /** False when nothing was removed. */
   remove: (ids: string[]) => write(read().filter(({ id }) => !ids.includes(id))),
   clear: () => write([]),
 }

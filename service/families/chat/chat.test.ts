@@ -210,6 +210,12 @@ test('a greeting comes after a quiet time only, and stays in the conversation', 
   expect((await greet()).msg).toBe('')
 })
 
+test('a blocked character greets nobody, from whichever device it was blocked', async () => {
+  const { read } = talk()
+  await read('/api/proactive/block/顾', { blocked: true })
+  expect(await read('/api/agent/context-greeting', { slug: '顾', context: [] })).toMatchObject({ msg: '' })
+})
+
 test('a character adds one thing after an exchange, and waits for an answer then', async () => {
   const { service, store, skill, send, read } = talk()
   const followUp = () => read<{ fired: boolean }>('/api/chat/顾/followup')

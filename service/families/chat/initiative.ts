@@ -3,6 +3,7 @@ import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { messages } from '../../store/chats/messages.ts'
+import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { turns } from '../../store/chats/turns.ts'
 import { HOUR_MS, MINUTE_MS } from '../../time.ts'
@@ -33,6 +34,7 @@ export function initiative(service: Service) {
   const history = store.use(messages)
   const records = store.use(characters)
   const sent = store.use(turns)
+  const switches = store.use(proactiveSwitches)
   const writer = replyWriter(service)
   const conversation = conversations(service)
   const writing = store.use(writingNow)
@@ -40,7 +42,7 @@ export function initiative(service: Service) {
   type Write = (account: number, scene: Scene) => Promise<string>
 
   async function say(character: StoredCharacter, write: Write, isPushed = false) {
-    if (writing.has(character.id)) return
+    if (writing.has(character.id) || switches.of(character.id).is_blocked) return
     writing.add(character.id)
     return sayNow(character, write, isPushed).finally(() => writing.delete(character.id))
   }

@@ -59,11 +59,13 @@ export function proactivePlans(service: Service) {
 
   function statusOf(character: StoredCharacter): ProactiveAgent {
     const last = lastChatAt(character)
+    const { is_enabled, is_blocked } = switches.of(character.id)
     return {
       slug: character.key,
       name: character.name,
       avatar: character.avatar,
-      enabled: switches.of(character.id).is_enabled === 1,
+      enabled: is_enabled === 1,
+      blocked: is_blocked === 1,
       unreplied_count: unanswered(character).length,
       last_chat_ago: last === undefined ? null : Math.max(0, now() - last) / HOUR_MS,
       persona_today: sentToday(character, 'chat', 'idle'),

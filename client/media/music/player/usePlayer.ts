@@ -109,8 +109,10 @@ function createPlayer() {
 
   function toggleSongFavourite() {
     if (!song.value) return
+    const wasFavourite = isFavourite.value
     favourites.value = toggleFavourite(song.value)
-    tell(isFavourite.value ? '已收藏，下次一起听还能找到' : '已取消收藏')
+    if (isFavourite.value !== wasFavourite)
+      tell(isFavourite.value ? '已收藏，下次一起听还能找到' : '已取消收藏')
   }
 
   function addToQueue(added: Song) {
