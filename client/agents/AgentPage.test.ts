@@ -28,8 +28,8 @@ function serviceWith(...agents: Agent[]) {
   const service = fakeService({
     'GET /api/agent/profile/list': () => ({ agents: [...stored.values()] }),
     'POST /api/agent/profile/save': ({ body }) => {
-      const { agent } = body as { agent: Agent }
-      stored.set(agent.id, agent)
+      const { agent, only_changes } = body as { agent: Agent; only_changes?: boolean }
+      stored.set(agent.id, { ...(only_changes && stored.get(agent.id)), ...agent })
       return { status: 'ok' }
     },
     'POST /api/agent/profile/delete': ({ body }) => {
@@ -55,7 +55,7 @@ async function open(at: string) {
 }
 
 test('an edit keeps the fields that the form does not show, and the image mode is saved alone at once', async () => {
-  const { stored } = serviceWith(lan)
+  const { service, stored } = serviceWith(lan)
   const { page, tap, type, address } = await open('/agent?tab=create&edit=a1&back=/moments')
   expect(page.text()).toContain('沉默')
   await type('给你的智能体', '小岚')
@@ -64,6 +64,11 @@ test('an edit keeps the fields that the form does not show, and the image mode i
 
   await tap('保存修改')
   expect(stored.get('a1')).toMatchObject({ ...lan, name: '小岚', updatedAt: expect.stringMatching(/Z$/) })
+  expect(Object.keys((service.bodies('POST */save').at(-1) as { agent: Agent }).agent).sort()).toEqual([
+    'id',
+    'name',
+    'updatedAt',
+  ])
   expect([pageNotice.value, address()]).toEqual(['✅ 智能体「小岚」更新成功！', '/moments'])
 })
 

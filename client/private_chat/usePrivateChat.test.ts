@@ -52,12 +52,14 @@ async function openChat(routes: FakeRoutes = {}, stored: Partial<Agent> = {}) {
 }
 
 test('a partial record is completed from the store, and opening the chat loses nothing of the stored one', async () => {
-  const { say, service } = await openChat({
+  const { id, say, service } = await openChat({
     'GET /api/agent/*/relationship': { level: '熟悉', history: [{ ts: '2025-03-02' }, { ts: '2025-01-09' }] },
   })
   await say('在吗')
   const whole = { agent: { setting: '电台主持人', known_since: '2025-01-09' } }
-  expect(service.bodies('POST /api/agent/profile/save')).toMatchObject([whole])
+  expect(service.bodies('POST /api/agent/profile/save')).toEqual([
+    { agent: { id, known_since: '2025-01-09' }, only_changes: true },
+  ])
   expect(service.bodies(REPLY)).toMatchObject([{ ...whole, message: '在吗', history: [] }])
 })
 

@@ -12,14 +12,15 @@ import { characters } from '../store/characters/characters.ts'
 import { messages } from '../store/chats/messages.ts'
 import { eraseCharacter } from './chat/characterErasure.ts'
 
-const Saved = v.object({ agent: v.looseObject({}) })
+/** With `only_changes`, `agent` holds an id and the changed fields. */
+const Saved = v.object({ agent: v.looseObject({}), only_changes: v.optional(v.boolean(), false) })
 const Deleted = v.object({ agentId: TextId })
 const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */
 export function agents(service: Service) {
   const { store, now } = service
-  const { rows, save, remove } = store.use(records)
+  const { rows, find, save, remove } = store.use(records)
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
@@ -36,9 +37,13 @@ export function agents(service: Service) {
   })
 
   routes.post('/save', async (c) => {
-    const agent = agentOf((await checkedBody(c, Saved, { large: true })).agent)
+    const body = await checkedBody(c, Saved, { large: true })
+    const agent = agentOf(body.agent)
     if (!agent || agent.id.length > 200) throw new Refusal(400, '参数错误')
-    save(c.get('account'), { ...agent, unread: undefined }, now())
+    const stored = body.only_changes ? find(c.get('account'), agent.id) : undefined
+    // A change must not bring back an agent that was deleted on another device
+    if (body.only_changes && !stored) throw new Refusal(404, '没有找到这个角色')
+    save(c.get('account'), { ...stored, ...agent, unread: undefined }, now())
     return c.json({ status: 'ok' })
   })
 

@@ -3,6 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Agent } from '../../../contract/agent.ts'
 import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictures.ts'
 import { usePortrait } from '../../characters/shared/usePortrait.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { failureText } from '../../shell/requests/replies.ts'
@@ -25,6 +26,7 @@ export function useAgentEditor(page: AgentPageState) {
   const latest = useLatest()
   const { write, isBusy: isSaving } = useWrite()
   const form = reactive(formOf({ emoji: '🤖' }))
+  const edits = trackEdits(form)
   /** Empty for a new agent. */
   const editingId = ref('')
   /** Kept over a failed save, which may have arrived after all: the next try then makes no second agent. */
@@ -46,7 +48,8 @@ export function useAgentEditor(page: AgentPageState) {
   })
 
   function fillForm(agent?: Agent) {
-    Object.assign(form, formOf(agent))
+    edits.forget()
+    edits.read(formOf(agent))
     editingId.value = agent?.id ?? ''
     newId = undefined
     pictures.clear()
@@ -84,15 +87,15 @@ export function useAgentEditor(page: AgentPageState) {
     if (problem) return showPageNotice(problem)
     if (isSaving.value) return
     const { name } = form
-    const stored = agentStore.getAgentById(editingId.value)
+    const id = editingId.value
     const isCurrent = latest.begin()
     const save = () =>
-      stored
-        ? agentStore.patchAgent(stored.id, { ...formFields(), updatedAt: new Date().toISOString() })
+      id
+        ? agentStore.patchAgent(id, { ...edits.changes(), updatedAt: new Date().toISOString() })
         : agentStore.saveAgent(newRecord())
     if (!(await write(save, tellSaveFailure))) return
     void page.reloadAgentList()
-    showPageNotice(stored ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)
+    showPageNotice(id ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)
     fillForm()
     if (isCurrent() && page.tab.value === 'create') closeCreatePage()
   }
@@ -100,20 +103,24 @@ export function useAgentEditor(page: AgentPageState) {
   /** A portrait needs an agent to belong to, so a new one is saved first as far as it is filled in. */
   async function uploadPortrait(file: File) {
     if (!editingId.value) {
-      const placeholder = { ...newRecord(), name: form.name || '未命名' }
+      const fields = { ...formFields(), name: form.name || '未命名' }
+      const placeholder = { ...newRecord(), ...fields }
       if (!(await write(() => agentStore.saveAgent(placeholder), tellSaveFailure))) return
       void page.reloadAgentList()
       editingId.value = placeholder.id
+      edits.saved(fields)
     }
     await portrait.upload(file)
   }
 
   /** Saved at once for a stored agent, without the form's other changes. */
   function setImageMode(mode: string) {
+    const id = editingId.value
     form.image_sharing = mode
-    if (!agentStore.getAgentById(editingId.value)) return
-    agentStore.patchAgent(editingId.value, { image_sharing: mode }).then((reply) => {
+    if (!id) return
+    agentStore.patchAgent(id, { image_sharing: mode }).then((reply) => {
       if (reply.status !== 'ok') tellSaveFailure(reply.error)
+      else if (id === editingId.value) edits.saved({ image_sharing: mode })
     }, tellSaveFailure)
   }
 

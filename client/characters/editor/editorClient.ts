@@ -10,8 +10,10 @@ export const editorClient = {
     (slug: string, picture: Blob) => ['POST', avatarPath(slug), formOf('file', picture, 'avatar.png')],
     slow,
   ),
+  /** Answers where the drawn picture can be fetched. */
   generateAvatar: json(
     (slug: string, description: string) => ['POST', '/api/image/generate-avatar', { slug, description }],
     { ...slow, retries: 0 },
   ),
+  fetchDrawing: raw((path: string) => ['GET', path], slow),
 }

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, type Ref, reactive, ref, shallowRef, watch } from 'vue'
-import { optionalText, recordOf } from '../../../contract/fields.ts'
+import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText, isRefusal } from '../../shell/requests/replies.ts'
 import { avatarOf, avatarPath, UPLOADED } from '../shared/skillAvatar.ts'
@@ -94,12 +94,11 @@ export function useAvatarDraft(slug: Ref<string>, form: SkillForm) {
     isGenerating.value = true
     try {
       const description = [form.name, form.gender].filter(Boolean).join('，')
-      const { status, error } = recordOf(await editorClient.generateAvatar(owner, description))
-      if (status !== 'ok') return window.alert(optionalText(error) ?? '生成失败')
-      if (owner !== slug.value) return
-      dropPending()
-      form.avatar = UPLOADED
-      storedAddress.value = `${avatarPath(owner)}?_t=${Date.now()}`
+      const { status, error, path } = recordOf(await editorClient.generateAvatar(owner, description))
+      const drawing = status === 'ok' ? await editorClient.fetchDrawing(textOf(path)) : undefined
+      if (!drawing?.ok) return window.alert(optionalText(error) ?? '生成失败')
+      const picture = await drawing.blob()
+      if (owner === slug.value) confirmCrop(picture)
     } catch (failure) {
       const text = `请求失败: ${failureText(failure, '网络错误')}`
       window.alert(text)

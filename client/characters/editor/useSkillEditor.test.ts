@@ -12,7 +12,9 @@ async function openEditor(answers: Parameters<typeof fakeService>[0] = {}) {
     'GET */memory': { content: '一起看过海' },
     'PUT /api/skills/:slug': { success: true },
     'POST */avatar': { success: true },
-    'POST */generate-avatar': { status: 'ok' },
+    'POST */generate-avatar': { status: 'ok', path: '/api/image/generated/1.png' },
+    'GET /api/image/generated/1.png': () =>
+      new Response('drawn', { headers: { 'content-type': 'image/png' } }),
     ...answers,
   })
   const { state: editor, wait, toasts } = await mountComposable(useSkillEditor)
@@ -31,21 +33,34 @@ test('a character that could not be read is never saved over', async () => {
   expect([editor.slug.value, updates(), toasts()]).toEqual(['a', [], []])
 })
 
-test('an emptied text is cleared, an unread one is left alone', async () => {
-  const { editor, save, updates } = await openEditor({ 'GET */memory': refused(404, { error: '出错了' }) })
+test('a save sends what was changed since the last one, and an unread text only after it was read', async () => {
+  const { service, editor, save, updates, wait } = await openEditor({
+    'GET */memory': refused(404, { error: '出错了' }),
+  })
+  editor.form.age = 20
   editor.form.persona = ''
+  editor.form.memory = '没读到就写的'
   await save()
-  expect(updates()).toEqual([
-    expect.objectContaining({ age: 0, temperature: 1, profile: { occupation: '学徒', tags: ['面包'] } }),
-    { persona: '' },
-  ])
+  await save()
+  expect(updates()).toEqual([{ age: 20 }, { persona: '' }])
   expect(editor.outcome.value?.text).toBe('保存成功')
+
+  service.answer({ 'GET */memory': { content: '一起看过海' } })
+  void editor.readLongText('memory')
+  await wait(200)
+  expect(editor.form.memory).toBe('一起看过海')
 })
 
 test('a refused update ends the save as a failure', async () => {
-  const { editor, save, updates } = await openEditor({ 'PUT /api/skills/:slug': { error: '内容太长' } })
+  const { service, editor, save, updates } = await openEditor({
+    'PUT /api/skills/:slug': { error: '内容太长' },
+  })
+  Object.assign(editor.form, { name: '大满', persona: '话少' })
   await save()
-  expect([editor.outcome.value?.text, updates().length]).toEqual(['保存失败：内容太长', 1])
+  expect([editor.outcome.value?.text, updates()]).toEqual(['保存失败：内容太长', [{ name: '大满' }]])
+  service.answer({ 'PUT /api/skills/:slug': { success: true } })
+  await save()
+  expect(updates().slice(1)).toEqual([{ name: '大满' }, { persona: '话少' }])
 })
 
 test('a refused avatar stops the save and stays pending until it is uploaded once', async () => {
@@ -65,15 +80,23 @@ test('a refused avatar stops the save and stays pending until it is uploaded onc
   expect([updates()[0]?.avatar, editor.avatar.isPending]).toEqual(['__img__', false])
 })
 
-test.each(['typed', 'generated'])('an avatar %s after a crop replaces the crop', async (way) => {
-  const { service, editor, save, updates, wait } = await openEditor()
+test('an avatar typed after a crop replaces the crop', async () => {
+  const { service, editor, save, updates } = await openEditor()
   editor.avatar.confirmCrop(crop)
-  if (way === 'typed') editor.avatar.type('🍞')
-  else void editor.avatar.generate()
-  await wait(200)
+  editor.avatar.type('🍞')
   await save()
-  expect(service.sent('POST */avatar')).toEqual([])
-  expect(updates()[0]?.avatar).toBe(way === 'typed' ? '🍞' : '__img__')
+  expect([service.sent('POST */avatar'), updates()]).toEqual([[], [{ avatar: '🍞' }]])
+})
+
+test('a drawn avatar replaces a crop and is stored by the save only', async () => {
+  const { service, editor, save, wait } = await openEditor()
+  editor.avatar.confirmCrop(crop)
+  void editor.avatar.generate()
+  await wait(200)
+  expect([editor.avatar.isPending, service.sent('POST */avatar')]).toEqual([true, []])
+  expect(await window.avatarFile?.text()).toBe('drawn')
+  await save()
+  expect(service.sent('POST */avatar')).toHaveLength(1)
 })
 
 test('a late text of the character before stays out of the form', async () => {

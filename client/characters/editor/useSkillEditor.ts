@@ -1,6 +1,7 @@
 import { type InjectionKey, provide, reactive, ref } from 'vue'
-import { recordOf, textOf } from '../../../contract/fields.ts'
+import { recordOf } from '../../../contract/fields.ts'
 import type { ImageSharing } from '../../../contract/skill.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -19,33 +20,33 @@ export function useSkillEditor() {
   /** Empty while the list of characters is shown. */
   const slug = ref('')
   const form = reactive(emptyForm())
-  /** A save before the record was read would write empty fields over it. */
-  const isRead = ref(false)
+  const edits = trackEdits(form)
+  /** The long texts that the last read didn't bring. */
+  const unread = reactive(new Set<LongText>())
   const isSaving = ref(false)
   const outcome = ref<{ text: string; isDone: boolean }>()
   const avatar = useAvatarDraft(slug, form)
   const { pictures, portrait } = useEditorPictures(slug)
   const opening = useLatest()
-  /** The long texts known to be stored. Only those are sent when empty: an unread text must not be wiped. */
-  let storedTexts = new Set<LongText>()
 
   function startOver(key: string) {
     opening.cancel()
     slug.value = key
     Object.assign(form, emptyForm())
-    isRead.value = false
+    edits.forget()
+    unread.clear()
     outcome.value = undefined
-    storedTexts = new Set()
     avatar.clear()
     portrait.clear()
   }
 
-  async function readLongText(field: LongText, isLatest: () => boolean) {
-    const reply = await readers[field](slug.value).catch(() => undefined) // The field stays empty
-    const content = textOf(recordOf(reply).content)
-    if (!content || !isLatest()) return
-    form[field] = content
-    storedTexts.add(field)
+  async function readLongText(field: LongText) {
+    const owner = slug.value
+    unread.delete(field)
+    const { content } = recordOf(await readers[field](owner).catch(() => undefined))
+    if (owner !== slug.value) return
+    if (typeof content === 'string') edits.read({ [field]: content })
+    else unread.add(field)
   }
 
   /** An empty or hidden slug leads to the list. */
@@ -56,32 +57,32 @@ export function useSkillEditor() {
     try {
       const fields = fieldsOfMeta(await apiClient.getMeta(key), key)
       if (!isLatest()) return
-      Object.assign(form, fields)
-      isRead.value = fields !== undefined
+      if (fields) edits.read(fields)
+      else outcome.value = { text: '加载角色信息失败', isDone: false }
     } catch (failure) {
-      if (isLatest()) showToast(`加载角色信息失败: ${failureText(failure, '网络错误')}`, 'error')
-      return
+      if (!isLatest()) return
+      const text = `加载角色信息失败: ${failureText(failure, '网络错误')}`
+      outcome.value = { text, isDone: false }
+      return showToast(text, 'error')
     }
-    for (const field of longTexts) if (isLatest()) await readLongText(field, isLatest)
+    for (const field of longTexts) if (isLatest()) await readLongText(field)
     if (isLatest()) await avatar.load(isLatest)
     if (isLatest()) await portrait.load()
   }
 
   async function save() {
-    if (isSaving.value || !isRead.value) return
+    if (isSaving.value || !edits.isRead('name')) return
+    const owner = slug.value
     // Taken now, since another character may be opened while the requests run
-    const [owner, stored] = [slug.value, storedTexts]
-    const { persona, memory, ...fields } = form
-    const texts = { persona, memory }
+    const { persona, memory, ...fields } = edits.changes()
     outcome.value = undefined
     isSaving.value = true
     try {
       await avatar.uploadPending()
-      await editorClient.update(owner, fields)
-      for (const field of longTexts.filter((name) => texts[name] || stored.has(name))) {
-        await editorClient.update(owner, { [field]: texts[field] })
-        if (texts[field]) stored.add(field)
-        else stored.delete(field)
+      for (const part of [fields, { persona }, { memory }]) {
+        if (Object.values(part).every((value) => value === undefined)) continue
+        await editorClient.update(owner, part)
+        if (owner === slug.value) edits.saved(part)
       }
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
@@ -95,11 +96,14 @@ export function useSkillEditor() {
 
   /** Stored at once, apart from any save. */
   async function chooseImageMode(mode: ImageSharing) {
+    const owner = slug.value
     form.image_sharing = mode
     try {
-      const { status } = recordOf(await apiClient.updateImageSharing(slug.value, mode))
-      if (status === 'updated') showToast('图片模式已切换', 'success')
-      else showToast('保存失败', 'error')
+      const { status } = recordOf(await apiClient.updateImageSharing(owner, mode))
+      if (status === 'updated') {
+        if (owner === slug.value) edits.saved({ image_sharing: mode })
+        showToast('图片模式已切换', 'success')
+      } else showToast('保存失败', 'error')
     } catch (failure) {
       showToast(`保存失败: ${failureText(failure, '网络错误')}`, 'error')
     }
@@ -108,7 +112,9 @@ export function useSkillEditor() {
   const editor = {
     slug,
     form,
-    isRead,
+    isRead: edits.isRead,
+    unread,
+    readLongText,
     isSaving,
     outcome,
     avatar,

@@ -123,7 +123,7 @@ test('the fixed character is reported as assigned only once the service has save
   service.answer({ [SAVE]: { status: 'ok' } })
   await Promise.all([target.assignVoiceToCharacter(voice('夜')), wait(100)])
   expect(service.bodies(SAVE).at(-1)).toMatchObject({
-    agent: { setting: '主持人', voice: { source: 'mimo-clone', voice_id: '夜', name: '夜' } },
+    agent: { id: 'a1', voice: { source: 'mimo-clone', voice_id: '夜', name: '夜' } },
   })
   expect([target.rows.value[0]?.label, onAssigned.mock.calls.length]).toEqual(['当前：夜', 1])
 })

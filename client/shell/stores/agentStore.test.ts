@@ -122,23 +122,24 @@ test('a list that comes after another account took over is dropped', async () =>
   expect(agentStore).toMatchObject({ agents: [], loaded: false, loading: false })
 })
 
-test('changes wait for the list, and keep the stored record and each other', async () => {
-  const listed = heldAnswer()
-  const { bodies } = fakeService({ '*/list': listed.answer, '*/save': { status: 'ok' } })
-  void agentStore.loadAgents()
+test('changes to an agent are sent alone, one after another, and shown in the list', async () => {
+  const first = heldAnswer()
+  const { bodies, answer } = fakeService({
+    '*/list': { agents: [agent('a', { setting: '面包师' })] },
+    '*/save': first.answer,
+  })
+  await agentStore.loadAgents()
   const changes = [
     agentStore.patchAgent('a', { remark: '小 a' }),
     agentStore.patchAgent('a', { noGreet: true }),
   ]
-  listed.give({ agents: [agent('a', { setting: '面包师' })] })
+  await vi.waitFor(() => expect(bodies('*/save')).toHaveLength(1))
+  answer({ '*/save': { status: 'ok' } })
+  first.give({ status: 'ok' })
   await Promise.all(changes)
-  expect(bodies('*/save').at(-1)).toEqual({
-    agent: agent('a', { setting: '面包师', remark: '小 a', noGreet: true }),
-  })
-})
-
-test('a change to an agent that is not stored saves nothing', async () => {
-  const saved = service(list(agent('a')))
-  expect(await agentStore.patchAgent('b', { remark: '小 b' })).toMatchObject({ status: 'error' })
-  expect(saved).toEqual([])
+  expect(bodies('*/save')).toEqual([
+    { agent: { id: 'a', remark: '小 a' }, only_changes: true },
+    { agent: { id: 'a', noGreet: true }, only_changes: true },
+  ])
+  expect(agentStore.agents).toEqual([agent('a', { setting: '面包师', remark: '小 a', noGreet: true })])
 })

@@ -129,15 +129,19 @@ async function saveAgent(agent: Agent): Promise<AgentReply> {
 }
 
 /**
- * Changes some fields of an agent. A save replaces the stored record whole, and screens often hold only a part of it, so
- * each change starts from the stored record, one after another. Without a stored record nothing is saved.
+ * Changes some fields of a stored agent. Only these are sent, one change after another: the service puts them into the
+ * record as it is now, and refuses when the agent has been deleted.
  */
 function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentReply> {
   const asker = owner
   const patch = async () => {
-    const stored = await findAgent(id)
-    if (!stored || asker !== owner) return { status: 'error', error: '没有找到这个角色' }
-    return saveAgent({ ...stored, ...fields, id: stored.id })
+    await loadingList // It may still be moving the agents of an earlier version to the service
+    if (asker !== owner) return { status: 'error', error: '没有找到这个角色' }
+    const reply = await post('save', { agent: { ...fields, id: String(id) }, only_changes: true })
+    const shown = agentStore.getAgentById(id)
+    if (reply.status === 'ok' && asker === owner && shown)
+      state.agents[state.agents.indexOf(shown)] = { ...shown, ...fields, id: shown.id }
+    return reply
   }
   const done = lastPatch.then(patch)
   lastPatch = done.catch(() => {}) // The caller gets the rejection; the queue goes on

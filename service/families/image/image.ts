@@ -32,7 +32,7 @@ export function image(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
-  /** Follows the reference portrait. The record's `avatar` changes only when the user saves the editor. */
+  /** Follows the reference portrait. The character keeps its avatar until the user saves the drawn one. */
   routes.post('/generate-avatar', async (c) => {
     const body = await checkedBody(c, Description)
     const account = c.get('account')
@@ -43,9 +43,9 @@ export function image(service: Service) {
       const description = [body.description, ...looks].filter(Boolean).join('，')
       const bytes = await engine.draw(account, describeSkill(skill), description)
       pictures.add(account, skill.slug, 'generated', bytes, now())
-      pictures.add(account, skill.slug, 'avatar', bytes, now())
       store.use(usage).count(account, 'picture', now())
-      return c.json({ status: 'ok' })
+      const [filename] = pictures.names(account, skill.slug, 'generated')
+      return c.json({ status: 'ok', path: `/api/image/generated/${filename}` })
     } catch (failure) {
       if (failure instanceof ModelFailure) return c.json({ error: failure.message }, 502)
       throw failure

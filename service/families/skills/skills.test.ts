@@ -99,11 +99,10 @@ test('a picked picture that comes with a new character is kept as a file', async
 test('pictures of a character can be seen, listed and deleted by its own user only', async () => {
   const { call, read, logIn } = keeper()
   await call('/api/skills', { slug: 'a', name: '甲' })
-  expect(await read('/api/image/generate-avatar', { slug: 'a', description: '短发，眼镜' })).toEqual({
-    status: 'ok',
-  })
+  const reply = await read('/api/image/generate-avatar', { slug: 'a', description: '短发，眼镜' })
   const { images } = await read<{ images: { filename: string; path: string }[] }>('/api/image/generated/a')
   const [drawn = { filename: '', path: '' }] = images
+  expect(reply).toEqual({ status: 'ok', path: drawn.path })
   expect((await call(drawn.path)).headers.get('content-type')).toBe('image/webp')
 
   const stranger = logIn().headers
@@ -128,9 +127,10 @@ test('asking whether a picture exists is no failed request', async () => {
   expect(await Promise.all(paths.map(probe))).toEqual([304, 200, 304])
 })
 
-test('a drawn avatar follows the reference portrait and replaces a text avatar only with the next save', async () => {
-  const { call, read, store, account } = keeper()
-  await call('/api/skills', { slug: 'a', name: '甲', avatar: '🌙' })
+test('a drawn avatar follows the reference portrait and replaces nothing by itself', async () => {
+  const { call, read, upload, store, account } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲' })
+  await upload('/api/skills/a/avatar', 'file', png)
   const pictures = store.use(characterPictures)
   pictures.note(account, pictures.add(account, 'a', 'portrait', png, 1), { 发型发色: '银色短发' })
   store
@@ -142,9 +142,9 @@ test('a drawn avatar follows the reference portrait and replaces a text avatar o
   vi.stubGlobal('fetch', model)
   const reply = await read('/api/image/generate-avatar', { slug: 'a', description: '甲' })
   vi.unstubAllGlobals()
-  expect(reply).toEqual({ status: 'ok' })
+  expect(reply).toMatchObject({ status: 'ok' })
   expect(model.mock.calls[0]?.[1]?.body).toContain('银色短发')
-  expect(await read<Skill>('/api/skills/a/meta')).toMatchObject({ avatar: '🌙' })
+  expect(pictures.read(account, 'a', 'avatar')?.bytes).toEqual(png)
 })
 
 test('an engine that fails leaves the avatar as it was and says why', async () => {

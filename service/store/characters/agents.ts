@@ -34,7 +34,7 @@ export function agents(store: Store) {
     rows,
     row,
     byId: (character: number) => byId.get(character) as AgentRow | undefined,
-    find(account: number, id: string) {
+    find: (account: number, id: string) => {
       const found = row(account, id)
       return found && savedAgent(found)
     },
