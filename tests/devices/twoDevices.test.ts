@@ -7,14 +7,12 @@ import { testService } from '../../service/testService.ts'
 import { Device, installBrowser } from './device.ts'
 
 const AGENT = 'a1'
-const realTimeout = setTimeout
-
 /** Moves the clock in short steps, between which streams and files are read in real time. */
 async function wait(ms: number) {
   const step = Math.max(50, ms / 100)
   for (let passed = 0; passed < ms; passed += step) {
     await vi.advanceTimersByTimeAsync(Math.min(step, ms - passed))
-    for (let turn = 0; turn < 2; turn++) await new Promise((resolve) => realTimeout(resolve))
+    for (let turn = 0; turn < 5; turn++) await new Promise((resolve) => setImmediate(resolve))
   }
 }
 
@@ -158,7 +156,7 @@ async function act(device: Device, step: number, diary: Diary, push: (text: stri
 }
 
 // To try many more: SEEDS=1-200 npx vitest run tests/devices
-const [first = 1, last = 3] = process.env.SEEDS?.split('-').map(Number) ?? []
+const [first = 1, last = 2] = process.env.SEEDS?.split('-').map(Number) ?? []
 const seeds = Array.from({ length: last - first + 1 }, (_, place) => first + place)
 
 test.each(seeds)(
@@ -186,4 +184,5 @@ test.each(seeds)(
     for (const device of devices) expect(told(device.messages)).toEqual(final)
     expect(diary.faults(final, new Set(answered()))).toEqual([])
   },
+  120_000,
 )

@@ -19,6 +19,16 @@ export function messagePlaces({ db }: Store, writes: Writes) {
     select 1 where not exists (
       select 1 from chat_message where character_id = ?1
         and at < (select max(at) from removed_message where character_id = ?1))`)
+  const questionBefore = db.prepare(
+    "select max(at) as at from chat_message where character_id = ? and role = 'user' and at < ?",
+  )
+  const answerTo = db.prepare(`
+    select 1 from chat_message where character_id = ?1 and at > ?2 and role = 'assistant' and not is_pushed and not exists (
+      select 1 from chat_message as next
+      where next.character_id = ?1 and next.role = 'user' and next.at > ?2 and next.at < chat_message.at)
+    limit 1`)
+  /** The last question that was looked at, by chat. */
+  const questions = new Map<Value, { at: Value; isAnswered: boolean }>()
   const chats = new Map<Value, { isPrivate: boolean; isCleared: boolean }>()
 
   /** As it was before the restore. */
@@ -31,16 +41,31 @@ export function messagePlaces({ db }: Store, writes: Writes) {
     return chat
   }
 
+  /** Whether the chat here had an answer before the restore, in whatever words. */
+  function isAnswered(character: Value, at: Value) {
+    const question = questionBefore.get(character, at)?.at as Value
+    const known = questions.get(character)
+    if (known && known.at === question) return known.isAnswered
+    const asked = { at: question, isAnswered: Boolean(answerTo.get(character, question ?? 0)) }
+    questions.set(character, asked)
+    return asked.isAnswered
+  }
+
   return {
-    /** False when the message is here already, or was removed here. */
-    add(message: Row, insert: (row: Row) => boolean) {
-      const { character_id: character = null, at = null } = message
+    /**
+     * False when the message is here already, or was removed here. `isOwnVersion`: an older service wrote it, and replaced
+     * it when the device handed over its bubbles of the reply, which may have happened since the backup.
+     */
+    add(message: Row, insert: (row: Row) => boolean, isOwnVersion = false) {
+      const { character_id: character = null, at = null, role, is_pushed } = message
       const first = Number(at)
       const there = (place: number) => messageAt.get(character, place) as Row | undefined
       const chat = chatOf(character)
       const removed = removedAt.get(character, at) as Row | undefined
       // A single message was removed for good; a backup is what brings back a chat that was cleared
       if (removed && !chat.isCleared) return false
+      const isReply = isOwnVersion && chat.isPrivate && role === 'assistant' && !is_pushed
+      if (isReply && isAnswered(character, at)) return false
       if (insert(message)) {
         if (removed) writes.remove({ name: 'removed_message', primaryKey: ['character_id', 'at'] }, removed)
         return true

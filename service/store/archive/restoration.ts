@@ -81,9 +81,10 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       ? { ...row, record: store.use(appSettings).withEncryptedKeys(String(row.record)) }
       : row
 
-  function* rowsOf(table: ArchivedTable) {
+  /** `former` are columns that only older versions had. */
+  function* rowsOf(table: ArchivedTable, former: string[] = []) {
     for (const json of partsOf.get(table.name) ?? [])
-      for (const row of rowsIn(JSON.parse(json.toString()), table.archived)) {
+      for (const row of rowsIn(JSON.parse(json.toString()), [...table.archived, ...former])) {
         if (source.isAuthentic) yield withEncryptedKeys(table, row)
         else if (table.name !== 'character' || isSafeKey(row.key)) yield withoutHiddenMembers(table, row)
       }
@@ -128,10 +129,10 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     const places = messagePlaces(store, writes)
     let insert: ((row: Row) => boolean) | undefined
     let added = 0
-    for (const row of rowsOf(messageTable)) {
+    for (const { is_imported, ...row } of rowsOf(messageTable, ['is_imported'])) {
       insert ??= writes.inserter(messageTable, Object.keys(row))
       const character_id = idHere(row.character_id)
-      if (character_id && places.add({ ...row, character_id }, insert)) added++
+      if (character_id && places.add({ ...row, character_id }, insert, is_imported === 0)) added++
       yield
     }
     return added

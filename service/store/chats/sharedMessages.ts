@@ -65,8 +65,9 @@ export function sharedMessages(store: Store) {
       const row = history.find(character, id)
       return row ? !row.is_draft : isRemoved(character, id)
     }
-    if (own.some(isSeen)) return bubbles
-    for (const id of own) history.remove(character, id)
+    const isRepeated = bubbles.some(({ id }) => history.find(character, id))
+    if (!isRepeated && own.some(isSeen)) return bubbles
+    for (const id of own) remove(character, id) // A backup may hold them
     return bubbles.filter((bubble) => !keep(character, bubble))
   }
 
