@@ -36,6 +36,8 @@ export const textGamePrices = {
   /** The opening of a simulated life, by whose life it is. */
   lifeOpening: { me: 3, ta: 5, together: 8 },
   move: 1,
+  /** The most that an account wins in a day beyond what its games have cost on that day. */
+  mostWonInADay: 50,
 }
 
 /** A food costs one or two points. */

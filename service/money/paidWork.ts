@@ -28,10 +28,7 @@ type Answer = object | Response
  * Writes a part of a stream. The function that it may return stores the result in the transaction that makes the charge
  * final; 'refund' waives the price.
  */
-type WritePart<Event> = (
-  send: (event: Event) => void,
-  signal: AbortSignal,
-) => Promise<'refund' | (() => void) | undefined | void>
+type WritePart<Event> = (send: (event: Event) => void, signal: AbortSignal) => Promise<unknown>
 
 type StreamPart<Event> = (
   bill: Bill | Hold,
@@ -165,7 +162,7 @@ export function paidWork(service: Service) {
             const save = await write(send, writing.signal)
             if (save === 'refund') return 'refunded'
             held.settle(() => {
-              save?.()
+              if (typeof save === 'function') save()
               lines += written
               receipt?.write(receiptWith(dataLineHeaders, lines + END_LINE))
             })

@@ -120,7 +120,7 @@ test('a deleted member has nothing to forget, which is no failure', async () => 
   expect(forgotten).toMatchObject({ success: true })
 })
 
-test('after a pause another member than the last speaks up, for free', async () => {
+test('after a pause another member than the last speaks up, for free and up to 200 times a day', async () => {
   const { call, balance } = group()
   const tick = (lastActivity: number) =>
     call('/api/groupchat/proactive', {
@@ -134,5 +134,7 @@ test('after a pause another member than the last speaks up, for free', async () 
     })
   expect(await tick(Date.now())).toMatchObject({ triggered: false })
   expect(await tick(Date.now() - 15_000)).toMatchObject({ triggered: true, agentId: 'b', agentName: '白露' })
+  for (let line = 2; line <= 200; line++) expect(await tick(0)).toMatchObject({ triggered: true })
+  expect(await tick(0)).toEqual({ status: 200, triggered: false })
   expect(balance()).toBe(100)
 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { AiGameChoice } from '../../../contract/textGames.ts'
 import { createApp } from '../../app.ts'
 import { testPeer } from '../../engines/testPeer.ts'
+import { pick, seededRandom } from '../../random.ts'
 import { soups } from '../../seeds/textGames/soups.ts'
 import { categories } from '../../seeds/textGames/things.ts'
 import { agents } from '../../store/characters/agents.ts'
@@ -9,7 +10,8 @@ import { bonds } from '../../store/characters/bonds.ts'
 import { credits } from '../../store/money/credits.ts'
 import { Store } from '../../store/store.ts'
 import { testService } from '../../testService.ts'
-import type { Message } from './game.ts'
+import { DAY_MS } from '../../time.ts'
+import { entryOf, type Message } from './game.ts'
 
 interface Reply {
   success: boolean
@@ -147,6 +149,33 @@ test('a repeated move is played once; a refused one and one without credits cost
   expect(await send()).toEqual(first)
   expect(await move(life, lifeMove(first))).toMatchObject({ success: false, need_credits: true })
   expect(balance()).toBe(0)
+})
+
+test('a day of winning ends at its limit, in words; the next day pays in full', async () => {
+  const { start, move, service, store, login } = table()
+  const solve = async () => {
+    const game = await start('turtle')
+    return (await move(game, { text: truthOf(game) })).messages.at(-1)
+  }
+  const today = new Date(2026, 2, 7, 9).getTime()
+  service.now = () => today
+  const won = { category: 'game', note: '文字冒险 获胜' } as const
+  store.use(credits).give(login.account, 48, won, today)
+  // Of the 50 credits 2 are left, and 3 more for what this game has cost
+  expect(await solve()).toMatchObject({ points: 5, hook: expect.stringContaining('应得 10，实得 5') })
+  service.now = () => today + DAY_MS
+  expect(await solve()).toMatchObject({ points: 10, hook: expect.not.stringContaining('上限') })
+})
+
+test("what the player is told of a game doesn't give away its secret", async () => {
+  const { start, move } = table()
+  const { things } = entryOf(categories, 'animal')
+  const foreseen = async () => {
+    const game = await start('twenty')
+    const { messages } = await move(game, { action: 'giveup' })
+    return messages.at(-1)?.text === pick(things, seededRandom(game.session_id))
+  }
+  expect(await Promise.all(Array.from({ length: 12 }, foreseen))).toContain(false)
 })
 
 test('a game survives a restart, and only its owner can continue it', async () => {

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHmac, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import { textGamePrices } from '../../../contract/prices.ts'
@@ -23,7 +23,9 @@ import { bonds } from '../../store/characters/bonds.ts'
 import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { type StoredGame, textGameRecords } from '../../store/games/textGames.ts'
-import { DAY_MS } from '../../time.ts'
+import { credits } from '../../store/money/credits.ts'
+import { secrets } from '../../store/secrets.ts'
+import { DAY_MS, dayStart } from '../../time.ts'
 import { systemPromptFor } from '../../writer/prompt.ts'
 import { conversations } from '../chat/conversations.ts'
 import { adventure } from './adventure.ts'
@@ -74,8 +76,12 @@ export function textGameRoutes(service: Service) {
     return { session, character }
   }
 
-  /** Chance is seeded by the move, so that sending a failed move again doesn't roll the dice anew. */
-  function contextOf(character: StoredCharacter, game: TextGameId, seed: string): GameContext {
+  /**
+   * Chance is seeded by the move, so that sending a failed move again doesn't roll the dice anew. The player knows the
+   * session's id, so a key that never leaves the service goes into the seed.
+   */
+  function contextOf(character: StoredCharacter, game: TextGameId, move: string): GameContext {
+    const seed = createHmac('sha256', store.use(secrets).of('text games')).update(move).digest('hex')
     const { account } = character
     const scene = conversations(service).sceneOf(character, [])
     const persona = systemPromptFor(
@@ -124,6 +130,16 @@ export function textGameRoutes(service: Service) {
     }
   }
 
+  /** Played well, some games pay more than they cost, so a day's winnings have an end. */
+  const leftToWin = (account: number) => {
+    const today = dayStart(service.now())
+    const won = store.use(credits).netSince(account, today, {
+      category: 'game',
+      notes: textGames.map(({ name }) => name),
+    })
+    return Math.max(0, textGamePrices.mostWonInADay - won)
+  }
+
   /** Pays the reward, records the result and gives its card. Runs in the transaction of the last move. */
   function settle(
     { account_id: account, game }: StoredGame,
@@ -133,7 +149,8 @@ export function textGameRoutes(service: Service) {
   ): Message {
     const { won, bonus = 0, puzzle, record, card } = ending
     const reward = won ? games[game].reward + bonus : 0
-    const points = puzzle && records.isRevealed(account, puzzle) ? Math.min(reward, spent) : reward
+    const prize = puzzle && records.isRevealed(account, puzzle) ? Math.min(reward, spent) : reward
+    const points = Math.min(prize, leftToWin(account))
     if (puzzle) records.reveal(account, puzzle)
     const note = `${entryOf(textGames, game).name} 获胜`
     if (points > 0) pay.give(account, points, { category: 'game', note, role: character.name })
@@ -147,7 +164,12 @@ export function textGameRoutes(service: Service) {
     })
     store.use(usage).count(account, 'game', now)
     store.use(bonds).grow(account, character.key, 1, now) // Won or lost
-    return { ...card, type: 'result', game, won, points, spent }
+    const { mostWonInADay } = textGamePrices
+    const hook =
+      points < prize
+        ? `今天玩文字游戏净赚的积分到了 ${mostWonInADay} 的上限，这局应得 ${prize}，实得 ${points}。明天再来赢。`
+        : card.hook
+    return { ...card, hook, type: 'result', game, won, points, spent }
   }
 
   routes.get('/list', (c) => c.json({ success: true, games: textGames }))

@@ -49,6 +49,11 @@ export function credits(store: Store) {
   const spent = db.prepare(
     'select total(-amount) as sum from credit_entry where account_id = ? and created_at >= ? and amount < 0 and not is_refund',
   )
+  const under = db.prepare(
+    `select total(amount) as sum from credit_entry
+     where account_id = ? and created_at >= ? and category = ?
+       and exists (select 1 from json_each(?) where substr(note, 1, length(value)) = value)`,
+  )
   const bought = db.prepare(
     `select total(iif(is_refund, -1, 1)) as count from credit_entry
      where account_id = ? and category = ? and (amount < 0 or is_refund)`,
@@ -86,6 +91,12 @@ export function credits(store: Store) {
       daily: sumOf(since.get(account, day)),
     }),
     spentSince: (account: number, moment: number) => sumOf(spent.get(account, moment)),
+    /** What came in less what was spent, over the lines whose note begins with one of these words. */
+    netSince: (
+      account: number,
+      moment: number,
+      { category, notes }: { category: CreditLedgerCategory; notes: string[] },
+    ) => sumOf(under.get(account, moment, category, JSON.stringify(notes))),
     /** How many things of a kind were paid for and not given back. */
     purchases: (account: number, category: CreditLedgerCategory) =>
       (bought.get(account, category) as { count: number }).count,
