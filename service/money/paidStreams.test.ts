@@ -25,6 +25,7 @@ function caller(path: string, body: object, environment = {}) {
   store.use(agents).save(login.account, lin, now())
   return {
     balance: () => store.use(credits).balance(login.account),
+    clear: () => ask('/api/chat/lin/clear', { method: 'POST', headers: login.headers }),
     send: () =>
       ask(path, {
         method: 'POST',
@@ -75,3 +76,16 @@ test.each(streams)(
     expect(balance()).toBe(98)
   },
 )
+
+test('clearing a chat in the middle of a reply gives nothing back for what was read', async () => {
+  const { peer, environment } = await testPeer()
+  const { send, clear, balance } = caller(
+    '/api/agent/private_chat',
+    { agent: lin, message: '你好' },
+    environment,
+  )
+  peer.onMessage(/./, { content: '灯还亮着，你慢慢走，我在门口等你。' }, { chunkSize: 2, latency: 30 })
+  await cutOff(await send())
+  expect((await clear()).status).toBe(200)
+  expect(balance()).toBe(98)
+})

@@ -1,5 +1,6 @@
 import type { Service } from '../service.ts'
 import { type Account, accounts, type NewAccount } from '../store/accounts/accounts.ts'
+import { knownContacts } from '../store/accounts/knownContacts.ts'
 import { seededRows } from '../store/archive/seededRows.ts'
 import { credits } from '../store/money/credits.ts'
 import { starterGift } from '../store/money/gifts.ts'
@@ -19,21 +20,24 @@ const accountSeeds: AccountSeed[] = [
   // First, since later seeds name these characters
   seedCharacters,
   seedLongLedger,
-  seedStarCoins,
   seedAgents,
   seedLife,
   seedMoments,
   seedMemories,
 ]
 
-/** Every account begins with credits and all that the seeds give it. */
+function giveStarterGift(service: Service, account: number) {
+  const { note, credits: amount } = starterGift
+  service.store.use(credits).give(account, amount, { category: 'other', note }, service.now())
+  seedStarCoins(service, account)
+}
+
+/** Every account begins with all that the seeds give it, and a number's or address's first one with a gift. */
 export function openAccount(service: Service, fields: NewAccount, { history = false } = {}): Account {
   const { store, now } = service
   return store.transaction(() => {
     const account = store.use(accounts).add(fields, now())
-    store
-      .use(credits)
-      .give(account.id, starterGift.credits, { category: 'other', note: starterGift.note }, now())
+    if (store.use(knownContacts).meet(account.id, fields)) giveStarterGift(service, account.id)
     for (const seed of accountSeeds) seed(service, account.id, { history })
     store.use(seededRows).remember(account.id)
     return account

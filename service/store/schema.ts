@@ -10,6 +10,8 @@ export const sharedTables: Record<string, string> = {
   redeem_code: 'made by the operator, and stays used when its user is gone',
   activity: 'run by the operator for everybody',
   mall_goods: 'sold to everybody',
+  known_contact: 'outlives the account, so that its gifts are given once',
+  former_claim: 'outlives the account, so that its gifts are given once',
   sim: 'belongs to a browser',
   reply: 'expires by itself, and also answers requests without a login',
 }

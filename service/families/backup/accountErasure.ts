@@ -5,9 +5,11 @@ import { forgetTexts } from '../../outside/outbox.ts'
 import { seedOfficialCharacter } from '../../seeds/characters.ts'
 import type { Service } from '../../service.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
+import { knownContacts } from '../../store/accounts/knownContacts.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { incomingFolder } from '../../store/archive/restoration.ts'
 import { characters } from '../../store/characters/characters.ts'
+import { localDay } from '../../store/localTime.ts'
 import { conversations } from '../chat/conversations.ts'
 import { roleFiles } from '../plaza/roleFiles.ts'
 
@@ -24,6 +26,11 @@ export function eraseAccount(service: Service, account: number, kind: AccountEra
     for (const character of store.use(characters).list(account)) conversations(service).withdraw(character)
   }
 
+  const rememberClaims = () => {
+    const owner = store.use(accounts).byId(account)
+    if (owner) store.use(knownContacts).remember(account, owner, localDay(service.now()))
+  }
+
   /** Before the rows: should this fail, there is still a whole account with which to try again. */
   async function removeOutsideStore() {
     await backupCloud(service, account).removeAll()
@@ -36,6 +43,7 @@ export function eraseAccount(service: Service, account: number, kind: AccountEra
     try {
       if (kind === 'delete') await removeOutsideStore()
       refundReplies()
+      if (kind === 'delete') store.transaction(rememberClaims)
       await erase.thinOut(kind, account)
       store.transaction(() => {
         refundReplies() // A messenger may have begun another meanwhile

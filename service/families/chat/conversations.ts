@@ -76,6 +76,8 @@ export interface Answer extends SkillSendReply {
 interface Writing {
   /** What the character has written so far. */
   text: string
+  /** The turn whose reply the user has begun to read. */
+  read?: string
   replies: Map<string, Promise<Answer>>
   last: Promise<unknown>
 }
@@ -251,6 +253,7 @@ export function conversations(service: Service) {
       scene.sections = [...(scene.sections ?? []), ...sections]
       let reply = ''
       for await (const piece of writer.reply(character.account, scene, options)) {
+        if (options.onPiece) writing.read = id
         options.onPiece?.(piece)
         reply += piece
         writing.text = reply
@@ -313,9 +316,16 @@ export function conversations(service: Service) {
       }),
     answer,
     isWriting: (character: number) => open.has(character),
-    /** Cancels and refunds the open turns of messages that the caller is about to remove. */
+    /**
+     * Cancels the open turns of messages that the caller is about to remove, and refunds them. A reply that the user has
+     * begun to read stays paid.
+     */
     withdraw(character: StoredCharacter, isRemoved = (_at: number) => true) {
-      for (const turn of sent.open(character.id)) if (isRemoved(turn.at)) takeBack(character, turn, false)
+      const read = open.get(character.id)?.read
+      for (const turn of sent.open(character.id).filter(({ at }) => isRemoved(at))) {
+        if (turn.client_msg_id === read) sent.remove(character.id, read)
+        else takeBack(character, turn, false)
+      }
     },
     /** The text written so far for the character's open turns; undefined when there are none. */
     pending(character: number): string | undefined {

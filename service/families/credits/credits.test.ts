@@ -5,6 +5,7 @@ import type { Achievement } from '../../../contract/badges.ts'
 import type { CreditLedgerEntry } from '../../../contract/credits.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
+import { seedActivities } from '../../seeds/activities/activities.ts'
 import { seedFirstUser } from '../../seeds/firstUser.ts'
 import { testService } from '../../testService.ts'
 import { runCommand } from '../support/commands.ts'
@@ -151,6 +152,8 @@ test.each([
 test('an invitation code rewards both at the registration; a wrong one can be corrected', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const { made, ask, balance } = user()
+  seedActivities(made.service)
+  setDay(9) // By then all the rewards below may be claimed
   const { invite_code } = await ask('/api/afdian/invite/my-code')
   const friend = made.browser()
   const phone = '13712345678'
@@ -168,13 +171,24 @@ test('an invitation code rewards both at the registration; a wrong one can be co
   expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([30, 515])
   expect((await ask('/api/afdian/invite/stats')).invitees).toMatchObject([{ username: '137****5678' }])
 
-  // Leaving and coming back earns the inviter nothing more
+  const rewards = [
+    '/api/afdian/checkin',
+    '/api/afdian/activity/newcomer-claim',
+    '/outside/cloud/api/activities/good-morning/checkin',
+    '/outside/cloud/api/activities/one-line-diary/participate',
+  ]
+  const claimAll = () =>
+    Promise.all(rewards.map(async (path) => (await friend(path, { text: '今天下雨' })).success))
+  expect(await claimAll()).toEqual([true, true, true, true])
+
+  // Leaving and coming back earns neither of them anything more
   await friend('/api/user/delete-account', { confirm: true })
   await friend('/api/server/send-code', { phone })
   expect(await friend('/api/server/register', { ...entries, code: sentCode(), invite_code })).toMatchObject({
     success: true,
   })
-  expect(await balance()).toBe(30)
+  expect(await claimAll()).toEqual([false, false, false, false])
+  expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([30, 0])
 })
 
 test('after a random run of charges, refunds, rewards and repeats all figures agree with the ledger', async () => {

@@ -5,7 +5,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { localTime } from '../../store/localTime.ts'
 import { credits } from '../../store/money/credits.ts'
-import { INVITEE_NOTE } from '../../store/money/gifts.ts'
+import { gifts, INVITEE_NOTE } from '../../store/money/gifts.ts'
 import { invitations } from '../../store/money/invitations.ts'
 
 /** Whose code was typed at a registration; undefined when none was. A wrong one refuses, so that it can be corrected. */
@@ -19,6 +19,8 @@ export function inviterOf({ store }: Service, typed: string, registering?: numbe
 
 /** Call it within the registration's transaction. */
 export function rewardInvitation({ store, now }: Service, inviter: number, invitee: number, phone: string) {
+  // A friend who deletes the account and registers again isn't rewarded twice, whoever's code it is
+  if (!store.use(gifts).isNewcomer(invitee)) return
   const money = store.use(credits)
   const records = store.use(invitations)
   const masked = `${phone.slice(0, 3)}****${phone.slice(-4)}`

@@ -26,7 +26,10 @@ export function gifts({ db }: Store) {
   const bySubject = db.prepare(
     'select subject, total(amount) as sum from gift where account_id = ? and currency = ? group by subject',
   )
+  const welcomed = db.prepare('select 1 from gift where account_id = ? and subject = ?')
   return {
+    /** False for somebody who had an account before. */
+    isNewcomer: (account: number) => welcomed.get(account, starterGift.note) !== undefined,
     /** Numbers in a note, such as the length of a streak, differ between devices and don't make it another gift. */
     add: (account: number, currency: Currency, amount: number, note: string, now: number) =>
       void add.run(account, currency, note.replace(/\d+/g, ''), localDay(now), amount),
