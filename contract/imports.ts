@@ -8,6 +8,8 @@ export interface AnalysisResult {
   memory: string
   persona: string
   summary: string
+  /** Under which names the person speaks whom the character is made of; none in a text without speakers. */
+  speakers?: string[]
   image_analysis?: { summary: string; recommendation: string }
 }
 
@@ -59,12 +61,13 @@ export interface ChatArchiveDetail {
 }
 
 export function analysisResultOf(value: unknown): AnalysisResult {
-  const { memory, persona, summary, image_analysis } = recordOf(value)
+  const { memory, persona, summary, speakers, image_analysis } = recordOf(value)
   const images = fieldsOf(image_analysis)
   return {
     memory: textOf(memory),
     persona: textOf(persona),
     summary: textOf(summary),
+    speakers: listOf(speakers).map((name) => textOf(name)).filter(Boolean),
     image_analysis: images && {
       summary: textOf(images.summary),
       recommendation: textOf(images.recommendation),

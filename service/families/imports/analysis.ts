@@ -58,6 +58,14 @@ export async function fewAtOnce<Item, Result>(items: Item[], work: (item: Item) 
   return results
 }
 
+/** Tells the model which speaker becomes the character: it can't know, when neither side is called "我". */
+const whoIsWho = (theirs: string[], users: string[]) =>
+  [theirs.length > 0 ? `${listed(theirs)}就是这个人` : '', users.length > 0 ? `${listed(users)}是用户` : '']
+    .filter(Boolean)
+    .map((part) => `${part}。`)
+    .join('')
+const listed = (names: string[]) => names.map((name) => `“${name}”`).join('、')
+
 function pictureHabit(said: Said[]): AnalysisResult['image_analysis'] {
   const theirs = said.filter(({ isTheirs }) => isTheirs)
   const pictures = theirs.filter(({ content }) => /\[(图片|照片|image|photo)\]/i.test(content)).length
@@ -94,6 +102,7 @@ export function chatAnalyst(service: Service, account: number) {
   async function byModel(
     subject: Subject,
     text: string,
+    sides: string,
     { signal, mostChunks, onProgress }: AnalysisOptions,
   ) {
     const chunks = chunksToRead(text, mostChunks)
@@ -114,7 +123,7 @@ export function chatAnalyst(service: Service, account: number) {
     const reading = () => report('segment', `正在分析聊天记录（${current}/${chunks.length} 段）`)
     reading()
     let notes = await fewAtOnce(chunks, async (chunk) => {
-      const task = `下面是他们的一段聊天记录，其中“我”是用户，标为“对方”或“AI”的就是这个人。${form}`
+      const task = `下面是他们的一段聊天记录。${sides}${form}`
       const note = await models.json(Notes, request(task, chunk))
       current++
       reading()
@@ -154,11 +163,11 @@ export function chatAnalyst(service: Service, account: number) {
     },
 
     async analyse(subject: Subject, text: string, options: AnalysisOptions = {}): Promise<AnalysisResult> {
-      const { said, prose } = await readTranscript(text, subject.name)
+      const { said, prose, theirNames, userNames } = await readTranscript(text, subject.name)
       const result = models.isConfigured(account)
-        ? await byModel(subject, text, options)
+        ? await byModel(subject, text, whoIsWho(theirNames, userNames), options)
         : await sketch(subject, said, prose)
-      return { ...result, image_analysis: pictureHabit(said) }
+      return { ...result, speakers: theirNames, image_analysis: pictureHabit(said) }
     },
   }
 }

@@ -23,6 +23,10 @@ function sidesOf(messages: Message[]) {
   return { user, assistant: messages.find(({ speaker }) => speaker !== user)?.speaker ?? '' }
 }
 
+/** An archive knows two sides only, so whoever else speaks is named in the words. */
+const wordsOf = ({ speaker, content }: Message, sides: (string | undefined)[]) =>
+  sides.includes(speaker) || !speaker ? content : `${speaker}：${content}`
+
 /** Keeps conversations as archives, and with `makesCharacters` also makes a character of each. */
 export async function commitConversations(
   service: Service,
@@ -44,10 +48,10 @@ export async function commitConversations(
     const digest = hash.digest('hex')
     if (archives.has(account, digest)) return false
     const { user, assistant } = sidesOf(messages)
-    const archived = ({ speaker, content, thinking }: Message): ArchivedMessage => ({
-      role: speaker === user ? 'user' : 'assistant',
-      content,
-      thinking,
+    const archived = (message: Message): ArchivedMessage => ({
+      role: message.speaker === user ? 'user' : 'assistant',
+      content: wordsOf(message, [user, assistant]),
+      thinking: message.thinking,
     })
     const id = archives.begin(account, {
       digest,

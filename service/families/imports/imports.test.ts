@@ -45,7 +45,7 @@ test('a model reads chunk after chunk, and the progress counts its calls', async
   const result = await analyst.analyse({ name: '林夏', basic_info: '', impression: '' }, text, {
     onProgress: ({ phase, current, total }) => steps.push(`${phase} ${current}/${total}`),
   })
-  expect(result).toEqual({ persona: '全部', memory: '- 全部', summary: '一句话' })
+  expect(result).toEqual({ persona: '全部', memory: '- 全部', summary: '一句话', speakers: ['夏夏'] })
   expect(analyst.estimate(text).chunks).toBe(3)
   expect(steps.join()).toBe('segment 0/5,segment 1/5,segment 2/5,segment 3/5,merge 3/5,merge 4/5,summary 4/5')
 })
@@ -58,7 +58,20 @@ test('an analysis outlasts a failed summary', async () => {
     persona: '性格：爱笑',
     memory: '',
     summary: '',
+    speakers: ['夏夏'],
   })
+})
+
+test('where nobody is called "我", the model is told who becomes the character, and so is the user', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage('在吗', { content: '{"persona":"爱笑","memory":""}' })
+  const parsed_text = '阿树：在吗\n小夏：在\n阿树：出来玩\n阿树：快'
+  const analyse = async (name: string) =>
+    (await open(environment).send('/api/import/analyze', { slug: 'x', name, parsed_text })).data
+  expect(await analyse('小夏')).toMatchObject({ speakers: ['小夏'] })
+  expect(await analyse('别名')).toMatchObject({ speakers: ['阿树'] })
+  const prompts = peer.getRequests().map(({ body }) => JSON.stringify(body))
+  expect(prompts[0]).toContain('“小夏”就是这个人。“阿树”是用户。')
 })
 
 test.each([

@@ -43,10 +43,12 @@ function sidesOf(messages: Message[], name: string) {
   return { them, user: counts.has(SELF) ? SELF : others.find((speaker) => speaker !== them) }
 }
 
-/** What the two said, plus the lines without a speaker. Their names may differ from file to file. */
+/** What the two said and as whom, plus the lines without a speaker. Their names may differ from file to file. */
 export async function readTranscript(text: string, name: string) {
   const said: Said[] = []
   const prose: string[] = []
+  const theirNames = new Set<string>()
+  const userNames = new Set<string>()
   for (const file of text.split(FILE_SEPARATOR)) {
     const messages: Message[] = []
     for (const line of linesOf(file)) {
@@ -56,11 +58,13 @@ export async function readTranscript(text: string, name: string) {
       await breathe()
     }
     const { them, user } = sidesOf(messages, name)
+    if (them) theirNames.add(them)
+    if (user) userNames.add(user)
     for (const { speaker, content, at } of messages) {
       if (speaker === them || speaker === user) said.push({ isTheirs: speaker === them, content, at })
     }
   }
-  return { said, prose }
+  return { said, prose, theirNames: [...theirNames], userNames: [...userNames] }
 }
 
 /** At most `most` of the items, evenly spread from the first to the last. */

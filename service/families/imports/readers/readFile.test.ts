@@ -74,6 +74,36 @@ test('headings and notes inside an answer are no speakers', async () => {
   ])
 })
 
+test.each([
+  [
+    'a date that somebody wrote',
+    '林夏：你生日几号\n我：是这天\n2000-03-05\n林夏：记下了',
+    ['林夏>你生日几号', '我>是这天\n2000-03-05', '林夏>记下了'],
+  ],
+  [
+    'a date within a message that has a time',
+    '[2024-03-05 21:30] 林夏：是这天\n2000-03-05\n[2024-03-05 21:31] 我：好',
+    ['林夏>是这天\n2000-03-05', '我>好'],
+  ],
+  [
+    'a question inside an answer',
+    'User: 写个访谈\nAI: 好的\n问：你几岁\n答：三岁\nUser: 谢谢\nAI: 不客气',
+    ['我>写个访谈', 'AI>好的\n问：你几岁\n答：三岁', '我>谢谢', 'AI>不客气'],
+  ],
+  [
+    'a third who says little',
+    '林夏：在吗\n阿树：在\n小周：我也在\n林夏：走吧\n阿树：好\n林夏：快点\n阿树：来了',
+    ['林夏>在吗', '阿树>在', '小周>我也在', '林夏>走吧', '阿树>好', '林夏>快点', '阿树>来了'],
+  ],
+  [
+    'dates between the messages',
+    '2024-03-05\n\n林夏：在吗\n\n—— 2024-03-06 ——\n我：在',
+    ['林夏>在吗', '我>在'],
+  ],
+])('%s keeps its place', async (_what, text, said) => {
+  expect(await saidIn('a.txt', text)).toEqual(said)
+})
+
 const node = (parent: string | null, role: string, text: string) => ({
   parent,
   message: { author: { role }, content: { parts: [text] } },

@@ -24,15 +24,33 @@ const markForms = [
 ].map((form) => new RegExp(form))
 const TIMED_FORMS = 3
 const SAMPLE_LINES = 3000
+const DENSE = 0.9
+
+const isSide = (speaker: string) => speaker === SELF || speaker === ASSISTANT
 
 function markOf(line: string, form: RegExp) {
   const found = form.exec(line.slice(0, 160))
   if (!found?.groups) return undefined
   return {
+    label: (found.groups.name ?? '').trim().toLowerCase(),
     speaker: speakerOf(found.groups.name ?? ''),
     time: found.groups.time,
     rest: line.slice(found[0].length),
   }
+}
+
+type Mark = NonNullable<ReturnType<typeof markOf>>
+
+/** A text has one word for each side: where it is "User:", a line "问：" belongs to an answer. */
+function usualLabels(labels: Map<string, { speaker: string; count: number }>) {
+  const counts = new Map<string, number>()
+  const usual = new Map<string, string>()
+  for (const [label, { speaker, count }] of labels) {
+    if ((counts.get(speaker) ?? 0) >= count) continue
+    counts.set(speaker, count)
+    usual.set(speaker, label)
+  }
+  return { counts, usual, total: [...counts.values()].reduce((sum, count) => sum + count, 0) }
 }
 
 /** Finds out from the first lines how the text marks its messages, and who may speak. */
@@ -41,30 +59,40 @@ async function markingOf(text: string) {
   for (const line of linesOf(text)) if (line && sample.push(line) === SAMPLE_LINES) break
   const tallies = []
   for (const form of markForms) {
-    const counts = new Map<string, number>()
+    const labels = new Map<string, { speaker: string; count: number }>()
     for (const line of sample) {
-      const speaker = markOf(line, form)?.speaker
-      if (speaker) counts.set(speaker, (counts.get(speaker) ?? 0) + 1)
+      const mark = markOf(line, form)
+      if (mark) {
+        const { speaker } = mark
+        labels.set(mark.label, { speaker, count: (labels.get(mark.label)?.count ?? 0) + 1 })
+      }
     }
-    tallies.push({ form, counts, total: [...counts.values()].reduce((sum, count) => sum + count, 0) })
+    tallies.push({ form, ...usualLabels(labels) })
     await breathe()
   }
   const most = Math.max(...tallies.map(({ total }) => total))
   const timed = tallies.slice(0, TIMED_FORMS).find(({ total }) => total > 0 && total * 3 >= most)
-  if (timed) return { form: timed.form, maySpeak: () => true }
+  if (timed) return { form: timed.form, isTimed: true, maySpeak: () => true }
 
   // An assistant's answers are full of "注意：" and headings, which are no speakers
   const sided = tallies.find(({ counts }) => counts.has(SELF) && counts.has(ASSISTANT))
   if (sided)
-    return { form: sided.form, maySpeak: (speaker: string) => speaker === SELF || speaker === ASSISTANT }
+    return {
+      form: sided.form,
+      maySpeak: ({ speaker, label }: Mark) => sided.usual.get(speaker) === label && isSide(speaker),
+    }
 
   const best = tallies.find(({ total }) => total === most)
   if (!best || most === 0 || (!best.counts.has(SELF) && most * 4 < sample.length)) return undefined
   const ranked = [...best.counts].sort((one, other) => other[1] - one[1])
+  // Where nearly every line has a speaker, somebody who says little is one, too
+  const isDense = most >= DENSE * sample.length
   const speakers = new Set(
-    ranked.filter(([, count], rank) => rank < 2 || count > 2).map(([speaker]) => speaker),
+    ranked.filter(([, count], rank) => isDense || rank < 2 || count > 2).map(([speaker]) => speaker),
   )
-  return { form: best.form, maySpeak: (speaker: string) => speaker === SELF || speakers.has(speaker) }
+  const maySpeak = ({ speaker, label }: Mark) =>
+    isSide(speaker) ? best.usual.get(speaker) === label : speakers.has(speaker)
+  return { form: best.form, maySpeak }
 }
 
 const onlyTime = new RegExp(String.raw`^[-—\s]{0,20}${time}[-—\s]{0,20}$`)
@@ -74,11 +102,13 @@ export async function readTalk(text: string): Promise<Message[]> {
   const marking = await markingOf(text)
   if (!marking) return []
   const messages: Message[] = []
-  let open: (Omit<Message, 'content'> & { words: ReturnType<typeof growingText> }) | undefined
+  let open:
+    | (Omit<Message, 'content'> & { words: ReturnType<typeof growingText>; isDated: boolean })
+    | undefined
   let at: number | undefined
   const close = () => {
     if (!open) return
-    const { words, ...message } = open
+    const { words, isDated: _, ...message } = open
     const content = words
       .toString()
       .trim()
@@ -86,13 +116,19 @@ export async function readTalk(text: string): Promise<Message[]> {
       .trimEnd()
     if (content) addMessage(messages, { ...message, content })
   }
+  let before = ''
   for (const line of linesOf(text)) {
-    const divider = momentOf(onlyTime.exec(line)?.groups?.time)
+    const time = onlyTime.exec(line)?.groups?.time
+    // Between messages a date stands apart or in dashes; one within a message is somebody's words
+    const isApart = marking.isTimed || !before || time !== line || /:/.test(line)
+    const divider = isApart && !open?.isDated ? momentOf(time) : undefined
+    before = line
     const mark = divider ? undefined : markOf(line, marking.form)
     if (divider) at = divider
-    else if (mark && marking.maySpeak(mark.speaker)) {
+    else if (mark && marking.maySpeak(mark)) {
       close()
-      open = { speaker: mark.speaker, words: growingText('\n'), at: momentOf(mark.time) ?? at }
+      const own = momentOf(mark.time)
+      open = { speaker: mark.speaker, words: growingText('\n'), at: own ?? at, isDated: own !== undefined }
       open.words.add(mark.rest)
     } else open?.words.add(line)
     await breathe()
