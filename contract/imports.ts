@@ -67,7 +67,9 @@ export function analysisResultOf(value: unknown): AnalysisResult {
     memory: textOf(memory),
     persona: textOf(persona),
     summary: textOf(summary),
-    speakers: listOf(speakers).map((name) => textOf(name)).filter(Boolean),
+    speakers: listOf(speakers)
+      .map((name) => textOf(name))
+      .filter(Boolean),
     image_analysis: images && {
       summary: textOf(images.summary),
       recommendation: textOf(images.recommendation),
