@@ -23,6 +23,7 @@ export interface PrivateChatRequest {
   client_msg_id?: string
   images?: string[]
   sticker_id?: string
+  reply_to?: CopiedMessage['replyTo']
   music_context?: string
   free_trial?: boolean
   /** The `id` of the message to answer, in the device's list. */
@@ -82,6 +83,8 @@ export interface CopiedMessage extends HistoryLine {
   id: number
   ts: number
   images?: string[]
+  /** The quoted message; `role` is the label of its sender. */
+  replyTo?: { role: string; content: string }
   /** The ids of the service's own messages that this one, together with others of the same reply, takes the place of. */
   instead?: number[]
 }

@@ -3,6 +3,7 @@ import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { type FakeRoutes, fakeService } from '../../testing/fakeService.ts'
 import { privateHistoryOf } from './historyStore.ts'
+import { storedFormOf } from './privateMessage.ts'
 
 async function open(stored: unknown, routes: FakeRoutes = {}) {
   const id = newKey('a')
@@ -41,6 +42,15 @@ test('a reply that an older version stored as bubbles makes room for the one of 
     'GET /api/agent/history': { messages: [said('你好', 1000, 'user'), written], isWriting: false },
   })
   expect(texts()).toEqual(['你好', '只在这里', '一。\n二。'])
+})
+
+test('a quote outlives a reload, and what looks like a picture stays in the words that a person typed', async () => {
+  const quoted = { role: '苏晚', content: '去看海吧' }
+  const typed = '![重要](明天九点) [IMG:猫]'
+  const { history } = await open([said(typed, 1, 'user')])
+  history.append({ role: 'user', content: '好呀', replyTo: quoted })
+  const { history: again } = await open(history.messages.value.map(storedFormOf))
+  expect(again.messages.value).toMatchObject([{ content: typed }, { content: '好呀', replyTo: quoted }])
 })
 
 test('a load rebuilds cards from card texts only, and lifts pictures', async () => {

@@ -3,6 +3,7 @@ import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from 
 import { type CopiedMessage, idFromTime } from '../../../contract/privateChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { replaceEnded } from '../../conversation/chatkit/markup/markup.ts'
+import { isPutIn } from '../../conversation/chatkit/markup/markupRules.ts'
 import { parseMusicCard } from '../../conversation/chatkit/music/musicCard.ts'
 import { starOf } from '../cards/cardTexts.ts'
 
@@ -10,8 +11,6 @@ export interface PrivateMessage extends CopiedMessage {
   /** Stored before messages had an `id`; the service may know it under another one. */
   isOld?: boolean
   star?: StarCard
-  /** `role` is the label of the quoted sender. */
-  replyTo?: { role: string; content: string }
   giftBox?: GiftBox
   musicCard?: MusicCard
   /** The service delivered it while the chat was closed. */
@@ -46,6 +45,8 @@ export function messagesOf(list: unknown): PrivateMessage[] {
     previous = message.id
     if (id === undefined) message.isOld = true
     if (fields.images) message.images = textsOf(fields.images)
+    const quoted = fieldsOf(fields.replyTo)
+    if (quoted) message.replyTo = { role: textOf(quoted.role), content: textOf(quoted.content) }
     if (fields.star) message.star = starOf(fields.star)
     if (fields.instead) message.instead = listOf(fields.instead, optionalNumber)
     return message
@@ -53,12 +54,23 @@ export function messagesOf(list: unknown): PrivateMessage[] {
 }
 
 /** What the backup, the home screen and the service read. */
-export const storedFormOf = ({ id, isOld, role, content, ts, images, star, instead }: PrivateMessage) => ({
+export const storedFormOf = ({
+  id,
+  isOld,
+  role,
+  content,
+  ts,
+  images,
+  replyTo,
+  star,
+  instead,
+}: PrivateMessage) => ({
   id: isOld ? undefined : id,
   role,
   content,
   ts,
   images: images?.length ? images : undefined,
+  replyTo,
   star,
   instead,
 })
@@ -77,17 +89,27 @@ export const union = (...lists: (string[] | undefined)[]) => [
   ...new Set(lists.flatMap((list = []) => list.map((address) => address.trim())).filter(Boolean)),
 ]
 
-function withLiftedImages<Message extends NewMessage>(message: Message): Message | undefined {
-  const { content } = message
-  if (!content.includes('![') && !content.includes('[IMG')) return message
-  const found: string[] = []
-  const words = replaceEnded(content, /!\[[^[\]]*\]\(([^\s()]+)\)/g, ')', (_, address = '') => {
-    found.push(address)
-    return ''
-  })
-  const text = replaceEnded(words, /!?\[IMG[^[\]]*\]/g, ']', () => '')
+const withoutPictureMarks = (text: string) =>
+  replaceEnded(text, /!?\[IMG[^[\]]*\]/g, ']', () => '')
     .replace(/\n{2,}/g, '\n')
     .trim()
+
+function withLiftedImages<Message extends NewMessage>(message: Message): Message | undefined {
+  const { role, content } = message
+  if (!content.includes('![') && !content.includes('[IMG')) return message
+  const found: string[] = []
+  const isTyped = (words: string, address: string) => role === 'user' && !isPutIn(words, address)
+  const words = replaceEnded(
+    content,
+    /!\[([^[\]]*)\]\(([^\s()]+)\)/g,
+    ')',
+    (all, name = '', address = '') => {
+      if (isTyped(name, address)) return all
+      found.push(address)
+      return ''
+    },
+  )
+  const text = role === 'user' ? words.trim() : withoutPictureMarks(words)
   const images = union(message.images, found)
   return text || images.length ? { ...message, content: text, images } : undefined
 }

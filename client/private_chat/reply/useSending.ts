@@ -81,6 +81,7 @@ export function useSending(chat: ChatState) {
       message_id: message?.id,
       images,
       sticker_id: pendingStickerId.value || undefined,
+      reply_to: quote.value,
     }
     quote.value = undefined
     pendingImages.value = []

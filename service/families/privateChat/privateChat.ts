@@ -17,7 +17,7 @@ import { breathe } from '../imports/breathe.ts'
 import { parseSliced } from '../imports/readers/slicedJson.ts'
 import { streamOf } from '../sendFile.ts'
 import { agentMemory } from './agentMemory.ts'
-import { ChatRequest, LATEST_TIME, MessageId, privateReplies, Role } from './replies.ts'
+import { ChatRequest, LATEST_TIME, MessageId, privateReplies, Quote, Role } from './replies.ts'
 
 const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
 const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
@@ -31,6 +31,7 @@ const Copied = v.object({
   id: v.optional(MessageId),
   ts: Time,
   images: v.optional(v.array(v.string())),
+  replyTo: v.fallback(v.optional(Quote), undefined),
   instead: v.optional(v.array(MessageId)),
 })
 /** The messages may be tens of thousands, and are parsed and checked one by one, with pauses. */

@@ -37,6 +37,8 @@ export const Role = v.pipe(
   v.transform((role): Line['role'] => (role === 'user' ? 'user' : 'assistant')),
 )
 
+export const Quote = v.object({ role: Name, content: textUpTo(400) })
+
 export const ChatRequest = v.object({
   agent: v.looseObject({ id: v.union([v.pipe(Name, v.minLength(1)), v.number()]) }),
   message: v.optional(Text, ''),
@@ -52,6 +54,7 @@ export const ChatRequest = v.object({
   client_msg_id: v.optional(Name),
   images: v.optional(v.pipe(v.array(v.string()), v.maxLength(30)), []),
   sticker_id: v.optional(Name),
+  reply_to: v.optional(Quote),
   music_context: v.optional(Text, ''),
   free_trial: v.optional(v.boolean(), false),
   message_id: v.optional(MessageId),
@@ -90,7 +93,7 @@ export function privateReplies(service: Service) {
   function fromStored(c: Context, character: StoredCharacter, body: ChatRequest) {
     const { text, history, writing } = turnOf(body)
     const id = body.client_msg_id || requestId(c)
-    const { images, sticker_id, message_id } = body
+    const { images, sticker_id, message_id, reply_to } = body
     // Another device took the message back while this one repeated it
     if (message_id && shared.isRemoved(character.id, message_id))
       return sendDataLines<PrivateChatStreamEvent>(c, async (send) => send({ type: 'done' }))
@@ -101,6 +104,7 @@ export function privateReplies(service: Service) {
       extras: {
         images: images.length ? images : undefined,
         stickers: ownStickers(service).labelsFor(character.account, sticker_id, images),
+        replyTo: reply_to,
       },
       at: message_id,
       surcharge: images.some((image) => !isOwnSticker(image)) ? PICTURE_SURCHARGE : 0,

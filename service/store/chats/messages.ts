@@ -40,7 +40,7 @@ export const messageOf = (row: StoredMessage): SkillMessage => ({
   ...extrasOf(row),
 })
 
-const moreOf = (extras: MessageExtras) =>
+export const moreOf = (extras: MessageExtras) =>
   Object.values(extras).some((value) => value !== undefined) ? JSON.stringify(extras) : null
 
 const escapeLike = (text: string) => text.replace(/[\\%_]/g, (char) => `\\${char}`)

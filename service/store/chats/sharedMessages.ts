@@ -1,6 +1,6 @@
 import { type CopiedMessage, ID_DIGEST } from '../../../contract/privateChat.ts'
 import type { Store } from '../store.ts'
-import { extrasOf, messages, type StoredMessage } from './messages.ts'
+import { extrasOf, messages, moreOf, type StoredMessage } from './messages.ts'
 
 const PAGE = 200
 
@@ -46,11 +46,11 @@ export function sharedMessages(store: Store) {
   }
 
   /** False when the message was removed by another device. */
-  function keep(character: number, { id, role, content, images }: CopiedMessage): boolean {
+  function keep(character: number, { id, role, content, images, replyTo }: CopiedMessage): boolean {
     const there = history.find(character, id)
     const pictures = images?.length ? images : undefined
     if (isRemoved(character, id)) return false
-    if (!there) add.run(character, id, role, content, pictures ? JSON.stringify({ images: pictures }) : null)
+    if (!there) add.run(character, id, role, content, moreOf({ images: pictures, replyTo }))
     else if (there.content !== content || extrasOf(there).images?.join() !== pictures?.join())
       history.rewrite(character, id, content, { ...extrasOf(there), images: pictures })
     return true
@@ -87,6 +87,7 @@ export function sharedMessages(store: Store) {
           content: row.content,
           ts: Math.floor(row.at / 1000),
           images: extrasOf(row).images,
+          replyTo: extrasOf(row).replyTo,
         }))
       }
     },

@@ -65,14 +65,14 @@ export const emphasisRule: MarkupRule = {
 /** Models break lines at any width: only an empty line means a new one. */
 export const flowing: MarkupRule = { pattern: /\n+/g, make: (breaks) => (breaks.length > 1 ? '\n' : ' ') }
 
-/** Pictures and stickers that a chat put into the user's message. Anything else that looks like one was typed. */
+/** True for a picture that a chat put into the user's message. Anything else that looks like one was typed. */
+export const isPutIn = (words: string, address: string) =>
+  (words === 'img' || address.startsWith('/api/')) && safeImageUrl(address) !== undefined
+
 const ownPicture: MarkupRule = {
   pattern: markdownPicture,
   end: ')',
-  make(found, words = '', target = '') {
-    const isPutIn = words === 'img' || target.startsWith('/api/')
-    return isPutIn && safeImageUrl(target) ? { kind: 'picture', address: target } : found
-  },
+  make: (found, words = '', address = '') => (isPutIn(words, address) ? { kind: 'picture', address } : found),
 }
 
 /** The bubble of what a person typed, in every chat: each character shows, and only stickers and pictures are drawn. */
