@@ -99,6 +99,20 @@ test.each<[string, FakeRoutes[string], number, string]>([
   expect(new Set(service.bodies(REPLY).map(({ client_msg_id }) => client_msg_id)).size).toBe(1)
 })
 
+test('a reply that the service wrote in spite of a lost connection arrives, and ends the notice of its failure', async () => {
+  const { chat, say, service, texts, wait } = await openChat({
+    [REPLY]: offline,
+    'GET /api/agent/history': offline,
+  })
+  await say('你好', 9000)
+  expect(chat.failureText.value).not.toBe('')
+  const [question] = chat.history.messages.value
+  const reply = { role: 'assistant', content: '在呢', ts: question?.ts, id: (question?.id ?? 0) + 1 }
+  service.answer({ 'GET /api/agent/history': { messages: [question, reply], isWriting: false } })
+  await wait(40_000)
+  expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '在呢']])
+})
+
 test('a cut stream keeps the text and the pictures that came', async () => {
   const events = [words('一。二'), { type: 'images', images: '/api/a.png' }]
   const { chat, say, texts } = await openChat({ [REPLY]: () => dataLines(events, { isCut: true }) })

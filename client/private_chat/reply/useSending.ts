@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
 import { reportChat } from '../../conversation/chatkit/reportChat.ts'
 import { newKey } from '../../kit/ids.ts'
@@ -25,7 +25,17 @@ export function useSending(chat: ChatState) {
   let lastBody: PrivateChatRequest | undefined
   let running: WatchedRequest | undefined
   let isPreparing = false
+  /** The message that got no reply because the connection was lost. */
+  let missed: number | undefined
   onScopeDispose(() => running?.abort())
+
+  // The service may have written the reply all the same, and gives it with its other messages
+  watch(history.messages, (list) => {
+    const last = list.at(-1)
+    if (missed === undefined || last?.role !== 'assistant' || last.id < missed) return
+    missed = undefined
+    failureText.value = ''
+  })
 
   /** One attempt. Gives the failure text of a connection that broke, in which case a repeat may help. */
   async function attempt(body: PrivateChatRequest): Promise<string | undefined> {
@@ -59,8 +69,11 @@ export function useSending(chat: ChatState) {
 
   async function resend(body: PrivateChatRequest) {
     if (!history.has(body.message_id)) return // Taken back meanwhile
+    missed = undefined
     const failure = await attempt(body)
-    if (failure) failureText.value = failure
+    if (!failure) return
+    failureText.value = failure
+    missed = body.message_id
   }
 
   async function askForDiary() {
