@@ -57,7 +57,8 @@ export type GroupSafetyNotice = Omit<SafetyIntervention, 'hotlines'> & {
 }
 
 export type GroupChatStreamEvent =
-  | { type: 'routing'; message: string }
+  /** `isAmongMembers`: watch mode brings the answer that follows, so nobody has asked for it. */
+  | { type: 'routing'; message: string; isAmongMembers?: boolean }
   | { type: 'agent'; agentId: string; agentName: string }
   | { type: 'content'; content: string }
   | { type: 'agent_done'; fullReply: string }
@@ -70,7 +71,7 @@ export function groupChatEventOf(value: unknown): GroupChatStreamEvent | undefin
   const { type } = fields
   switch (type) {
     case 'routing':
-      return { type, message: textOf(fields.message) }
+      return { type, message: textOf(fields.message), isAmongMembers: fields.isAmongMembers === true }
     case 'agent':
       return { type, agentId: idOf(fields.agentId), agentName: textOf(fields.agentName) }
     case 'content':

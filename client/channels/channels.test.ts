@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
-import { fakeService, heldAnswer, refused } from '../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'
 import ChatAccess from './ChatAccess.vue'
 import ChannelRiskDialog from './consent/ChannelRiskDialog.vue'
@@ -133,9 +133,27 @@ test('the keep-alive guide keeps its marks over brands, and opens both system sc
   expect(openPermissionSettings).toHaveBeenLastCalledWith('autostart')
 })
 
-test('QQ takes over the app’s auto-read once, shows a new code while bound, and renews it once', async () => {
-  recordChannelConsent('qq')
+test('opening QQ switches no voice on, and a switch that fails stays and says so', async () => {
   autoReadStore.setAutoReadFor('a1', true, true)
+  const service = fakeService({
+    'GET /api/qq/state': { bound: true, roleId: 'agent:a1', autoRead: false },
+    'POST /api/qq/role': { ok: true },
+  })
+  const { page, tap, wait } = await mountScreen(QqBind)
+  expect(service.sent('POST /api/qq/role')).toEqual([])
+  await tap('自动朗读')
+  expect(page.text()).toContain('开：发语音条')
+  service.answer({ 'POST /api/qq/role': offline })
+  await tap('自动朗读')
+  await wait(100)
+  expect(page.text()).toContain('开：发语音条')
+  expect(page.text()).toContain('没能关闭语音回复，现在仍发语音条：连不上服务，请重试')
+  expect(service.bodies('POST /api/qq/role').map(({ autoRead }) => autoRead)).toEqual([true, false])
+  expect(autoReadStore.isAutoRead('a1')).toBe(true)
+})
+
+test('QQ shows a new code while bound, and renews it once', async () => {
+  recordChannelConsent('qq')
   const poll = heldAnswer()
   const service = fakeService({
     'GET /api/qq/state': { bound: true, roleId: 'agent:a1', costPerMessage: 0 },
@@ -150,5 +168,4 @@ test('QQ takes over the app’s auto-read once, shows a new code while bound, an
   poll.give({ status: 'expired' })
   await wait(100)
   expect(service.sent('POST */bind/start')).toHaveLength(2)
-  expect(service.bodies('POST /api/qq/role')).toEqual([{ slug: 'agent:a1', autoRead: true }])
 })

@@ -58,8 +58,8 @@ export const lifeClient = {
       { meta },
       { timeout: ENABLE_MS, retries: 0 },
     ),
-  togglePause: (character: string) =>
-    post<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause'),
+  pause: (character: string, paused: boolean) =>
+    post<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause', { paused }),
   disable: (character: string) => post<object>(character, '/disable'),
 
   achievements: (character: string) =>

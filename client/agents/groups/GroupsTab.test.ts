@@ -234,6 +234,21 @@ test('autonomous talk begins after a reply, stays with its group and ends with t
   expect(ticks()).toHaveLength(1)
 })
 
+test('a hidden page asks for nothing, and pays for no talk among the members', async () => {
+  const { service, send, wait } = await openGroup({ proactiveEnabled: true, aiDialogueEnabled: true })
+  const among = { type: 'routing', message: '', isAmongMembers: true }
+  service.answer({ [STREAM]: () => dataLines([...says('a', '在'), among, ...says('b', '我也在')]) })
+  await send('嗨')
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  await send('还在吗')
+  expect(lines()).toEqual(['我:嗨', '阿岚:在', '白露:我也在', '我:还在吗', '阿岚:在'])
+  await wait(61_000)
+  expect(service.sent('POST */proactive')).toEqual([])
+  isHidden.mockRestore()
+  await wait(31_000)
+  expect(service.sent('POST */proactive')).not.toEqual([])
+})
+
 test('only new replies of members with auto-read are spoken and charged; a replay is free', async () => {
   const speaker = fakeSpeaker()
   autoReadStore.setAutoReadFor('a', true, true)

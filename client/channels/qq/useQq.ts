@@ -1,6 +1,7 @@
 import { computed, type InjectionKey, inject, provide, reactive, watch } from 'vue'
 import { QQ_AGENT_PREFIX, QQ_CODE_SECONDS, qqStateOf } from '../../../contract/channels.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { qqClient } from '../channelClient.ts'
 import { recordChannelConsent } from '../consent/consent.ts'
@@ -20,7 +21,6 @@ function createQq() {
     code: '',
     bindStatus: 'waiting',
     isSaving: false,
-    speaks: false,
   })
   const agentId = computed(() => agentIdOf(qq.state.roleId))
 
@@ -30,7 +30,7 @@ function createQq() {
     try {
       await write()
     } catch (failure) {
-      page.error = failure instanceof Error ? failure.message : String(failure)
+      page.error = failureText(failure, '连不上服务，请稍后重试')
     }
   }
 
@@ -100,25 +100,20 @@ function createQq() {
     qq.isSaving = false
   }
 
-  async function saveAutoRead(autoRead: boolean) {
-    await qqClient.saveRole(qq.state.roleId, autoRead)
-    qq.state.autoRead = autoRead
+  /** The service's setting is the true one. Opening the page changes nothing: speech costs credits. */
+  async function saveQqVoice(speaks: boolean) {
+    page.error = ''
+    try {
+      await qqClient.saveRole(qq.state.roleId, speaks)
+    } catch (failure) {
+      const text = speaks ? '没能开启语音回复，现在仍发文字' : '没能关闭语音回复，现在仍发语音条'
+      page.error = `${text}：${failureText(failure, '连不上服务，请重试')}`
+      return
+    }
+    qq.state.autoRead = speaks
+    autoReadStore.setAutoReadFor(agentId.value, speaks)
+    showToast(speaks ? '已开启语音回复' : '已关闭语音回复', 'success')
   }
-
-  function syncQqAutoRead() {
-    qq.speaks = autoReadStore.isAutoRead(agentId.value)
-    // After a failure the next visit tries again
-    if (agentId.value && qq.speaks !== qq.state.autoRead) saveAutoRead(qq.speaks).catch(() => {})
-  }
-
-  const toggleQqVoice = () =>
-    attempt(async () => {
-      const speaks = !qq.speaks
-      qq.speaks = speaks
-      autoReadStore.setAutoReadFor(agentId.value, speaks)
-      await saveAutoRead(speaks)
-      showToast(speaks ? '已开启语音回复' : '已关闭语音回复', 'success')
-    })
 
   const toggleQqSplit = () =>
     attempt(async () => {
@@ -142,7 +137,6 @@ function createQq() {
   watch([() => qq.state.bound, () => qq.state.roleId], ([bound, roleId]) => {
     if (bound && roleId) page.showPanelTipOnce()
   })
-  watch(agentId, syncQqAutoRead)
   void loadQqState()
 
   return {
@@ -152,7 +146,7 @@ function createQq() {
     startQqBind,
     dropCode,
     saveQqRole,
-    toggleQqVoice,
+    saveQqVoice,
     toggleQqSplit,
     rebindQq,
     disconnectQq,

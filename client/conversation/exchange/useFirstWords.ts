@@ -55,6 +55,7 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
       const before = new Set(chat.messages.value)
       await reload()
       for (const entry of chat.messages.value) {
+        if (document.hidden) break // What nobody has asked for is read aloud, and paid, only to a user who is there
         if (!before.has(entry) && chatTsToMillis(entry.ts) > openedAt) chat.joined.readNewReply?.(entry)
       }
       chat.scrollToLatest(true)

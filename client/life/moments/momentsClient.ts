@@ -91,9 +91,9 @@ export const momentsClient = {
   ),
   enable: checked(confirmed, (agent_id: string) => ['POST', `${path}/enable`, { agent_id }]),
   /** Answers whether the moments are paused now. */
-  togglePause: checked(
+  pause: checked(
     (reply) => confirmed(reply).paused === true,
-    (agent_id: string) => ['POST', `${path}/toggle-pause`, { agent_id }],
+    (agent_id: string, paused: boolean) => ['POST', `${path}/toggle-pause`, { agent_id, paused }],
   ),
   disable: checked(confirmed, (agent_id: string) => ['POST', `${path}/disable`, { agent_id }]),
   visitors: checked(

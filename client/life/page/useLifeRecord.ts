@@ -79,8 +79,13 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
 
   async function toggleLifePause() {
     const id = selected.value
-    const reply = await lifeClient.togglePause(id).catch(() => undefined)
-    if (!reply?.success) return
+    const wanted = !life.value?.life_paused
+    const reply = await lifeClient.pause(id, wanted).catch(() => undefined)
+    if (!reply?.success) {
+      const failed = wanted ? '没能暂停，生活还在继续' : '没能继续，生活还暂停着'
+      showToast(reply?.error ? `${failed}：${reply.error}` : `${failed}，请重试`, 'error')
+      return void loadLife()
+    }
     const record = reply.life ?? { ...life.value, life_paused: reply.life_paused }
     show(id, record)
     showToast(record.life_paused ? '已暂停' : '已继续')

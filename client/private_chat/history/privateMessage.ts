@@ -13,7 +13,7 @@ export interface PrivateMessage extends CopiedMessage {
   star?: StarCard
   giftBox?: GiftBox
   musicCard?: MusicCard
-  /** The service delivered it while the chat was closed. */
+  /** Nobody has asked for it. */
   proactive?: boolean
 }
 

@@ -49,11 +49,13 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
     history.append({
       role: 'assistant',
       content,
+      proactive: true,
       instead: written ? listOf(written, optionalNumber) : undefined,
     })
 
   async function runProactiveCheck() {
     if (
+      document.hidden ||
       !isSwitchedOn ||
       isChecking ||
       isSpeaking() ||

@@ -55,7 +55,9 @@ export function useChatSpeech(chat: ChatState) {
 
   /** Only for what the agent has just said: loaded history is never read, since reading is charged. */
   function readNewMessage(source: PrivateMessage) {
-    const isQuiet = isCalling.value || Date.now() - openedAt < QUIET_AFTER_OPENING_MS
+    // What nobody has asked for is read, and paid, only to a user who is there
+    const isAlone = source.proactive && document.hidden
+    const isQuiet = isAlone || isCalling.value || Date.now() - openedAt < QUIET_AFTER_OPENING_MS
     if (isQuiet || source.role !== 'assistant') return
     autoReadStore.ensureAllowed(chatKey, () =>
       speech.enqueueSpeech({ text: source.content, message: { source } }),

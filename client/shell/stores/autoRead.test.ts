@@ -62,3 +62,15 @@ test("a report that has to be sent again doesn't overtake the next one", async (
   vi.useRealTimers()
   expect(requests.map(({ body }) => body.auto_read)).toEqual([true, true, false])
 })
+
+test('a switch that the service never heard of is not taken back by what it still believes', async () => {
+  vi.useFakeTimers()
+  fakeService({ '*': offline })
+  autoReadStore.setAutoReadFor('ben', true, true)
+  autoReadStore.setAutoReadFor('ben', false)
+  await vi.runAllTimersAsync()
+  const { bodies } = fakeService({ 'GET *': { auto_read: true }, 'POST *': {} })
+  await autoReadStore.hydrateFromBackend('ben')
+  await vi.runAllTimersAsync()
+  expect([autoReadStore.isAutoRead('ben'), bodies('POST *')]).toEqual([false, [{ auto_read: false }]])
+})

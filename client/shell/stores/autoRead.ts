@@ -14,6 +14,9 @@ function storedSwitches(): Record<string, true> {
 
 type Id = string | number | null | undefined
 
+/** Switches that the service hasn't heard of yet: theirs is the later word. */
+const untold = new Set<string>()
+
 const idOf = (id: Id) => String(id ?? '').trim()
 const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
 
@@ -60,8 +63,12 @@ export const autoReadStore = reactive({
   syncToBackend(id: Id, on: boolean) {
     const own = idOf(id)
     if (!own) return
-    const send = () => requestJson(pathOf(own), jsonPost({ auto_read: on }))
-    lastSync = lastSync.then(send).catch(() => {}) // The switch works without it
+    untold.add(own)
+    const send = async () => {
+      await requestJson(pathOf(own), jsonPost({ auto_read: on }))
+      if (autoReadStore.isAutoRead(own) === on) untold.delete(own)
+    }
+    lastSync = lastSync.then(send).catch(() => {}) // The switch works without it, and the next visit tells again
   },
 
   /** Adopts the service's value, or sends the local one if the service has none. */
@@ -69,6 +76,7 @@ export const autoReadStore = reactive({
     const own = idOf(id)
     if (!own) return
     const before = autoReadStore.isAutoRead(own)
+    if (untold.has(own)) return autoReadStore.syncToBackend(own, before)
     try {
       const reply = await requestJson<{ auto_read?: unknown } | null>(pathOf(own))
       if (autoReadStore.isAutoRead(own) !== before) return // The user was faster

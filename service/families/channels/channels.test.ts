@@ -148,6 +148,9 @@ test('the control panel is free, and a spoken reply costs what the page names', 
   const sound = /<audio[^>]* src="([^"]+)"/.exec(await read(page))?.[1] ?? ''
   expect((await ask(sound)).headers.get('content-type')).toBe('audio/wav')
   expect(100 - balance()).toBe(state.costPerMessage)
+
+  await api(`/api/chat/${state.roleId.replace('agent:', '')}/auto-read`, { auto_read: false })
+  expect(await api('/api/qq/state')).toMatchObject({ autoRead: false })
 })
 
 test('a lapsed login is reported; unbinding ends the address and keeps the history only when asked', async () => {

@@ -12,6 +12,7 @@ import { clamp } from '../../numbers.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { intros } from '../../store/characters/intros.ts'
+import { channels } from '../../store/chats/channels.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
@@ -229,7 +230,12 @@ export function chat(service: Service) {
   routes.get('/:slug/auto-read', its, (c) => c.json({ auto_read: c.get('character').autoRead }))
   routes.post('/:slug/auto-read', its, async (c) => {
     const body = await checkedBody(c, AutoRead)
-    records.change(c.get('character').id, { auto_read: body.auto_read ? 1 : 0 })
+    const { id } = c.get('character')
+    records.change(id, { auto_read: body.auto_read ? 1 : 0 })
+    // On QQ the voice goes with the app's setting, or it would go on costing credits
+    const bound = store.use(channels)
+    for (const channel of bound.boundTo(id))
+      if (channel.kind === 'qq') bound.change(channel.id, { speaks: null })
     return c.json({ success: true })
   })
 

@@ -102,6 +102,13 @@ test('a reader who leaves stops the rounds and pays for nothing unseen', async (
   await vi.waitFor(() => expect(balance()).toBe(100))
 })
 
+test('the answers that watch mode adds are announced as such, so that they can still be declined', async () => {
+  const { post } = group()
+  const text = await (await post({ mentionedAgentId: 'a', aiDialogueEnabled: true })).text()
+  const announced = [...text.matchAll(/"type":"routing".*/g)].map(([line]) => line.includes('isAmongMembers'))
+  expect(announced).toEqual([false, true, true, true])
+})
+
 test('every member remembers what was said, until it is taken back or cleared', async () => {
   const { send, call } = group()
   const memoryOf = async (id: string) => (await call(`/api/groupchat/agent_memory?agentId=${id}`)).memories

@@ -79,9 +79,17 @@ export function groupReplies(service: Service) {
       }
     }
 
-    async function write(character: StoredCharacter, options: WritingOptions, send: Send) {
+    async function write(
+      character: StoredCharacter,
+      options: WritingOptions & { isAmongMembers: boolean },
+      send: Send,
+    ) {
       const { key, name } = character
-      send({ type: 'routing', message: `${name} 正在输入…` })
+      send({
+        type: 'routing',
+        message: `${name} 正在输入…`,
+        isAmongMembers: options.isAmongMembers || undefined,
+      })
       send({ type: 'agent', agentId: key, agentName: name })
       const scene = room.sceneOf(character)
       scene.rounds = contextTierOf(service, account, { kind: 'group', name }).rounds
@@ -104,7 +112,9 @@ export function groupReplies(service: Service) {
         const character = records.byId(member.id)
         if (!character) continue
         const outcome = await part(billOf(character.name), async (send, signal) => {
-          const text = await write(character, { ...direction, purpose: 'group-chat', signal }, send)
+          const isAmongMembers = direction === amongMembers
+          const options = { ...direction, purpose: 'group-chat', signal, isAmongMembers }
+          const text = await write(character, options, send)
           return () => {
             noteMessage()
             store.use(usage).count(account, 'picture', now(), countPictures(text))

@@ -178,12 +178,15 @@ export function lifeKeeper(service: Service) {
         rows.save(account, { ...row, is_enabled: 0 })
         return true
       }),
-    togglePause: (account: number, character: string) =>
+    /** Without `paused` the other state than the present one. */
+    pause: (account: number, character: string, paused?: boolean) =>
       store.transaction(() => {
         const row = rows.find(account, character)
         if (!row?.is_enabled || isGenerating(account, character)) return false
-        if (row.is_paused) resume(account, row)
-        else rows.save(account, { ...row, is_paused: 1 })
+        const isWanted = paused ?? !row.is_paused
+        if (isWanted === Boolean(row.is_paused)) return true
+        if (isWanted) rows.save(account, { ...row, is_paused: 1 })
+        else resume(account, row)
         return true
       }),
 

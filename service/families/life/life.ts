@@ -19,6 +19,8 @@ const Text = v.fallback(v.optional(v.string()), undefined)
 const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
 
+/** A page that is out of date must not resume, and pay for, what is paused already: it names the state it wants. */
+const Pause = v.object({ paused: v.optional(v.boolean()) })
 const LetterRead = v.object({ id: v.optional(v.string()) })
 
 const noLife = { success: false, error: '还没有开启生活' }
@@ -65,10 +67,12 @@ export function life(service: Service) {
       return { success: true, life: keeper.record(account, id), credits: money.balance(account) }
     })
   })
-  routes.post('/life/:id/toggle-pause', (c) => {
+  routes.post('/life/:id/toggle-pause', async (c) => {
     const account = c.get('account')
     const id = c.req.param('id')
-    if (!keeper.togglePause(account, id)) return c.json(noLife, 404)
+    const hasBody = (await readBytes(c))?.length !== 0
+    const { paused } = hasBody ? await checkedBody(c, Pause) : {}
+    if (!keeper.pause(account, id, paused)) return c.json(noLife, 404)
     const record = keeper.record(account, id)
     return c.json({ success: true, life_paused: record?.life_paused, life: record })
   })

@@ -28,6 +28,7 @@ type Env = { Variables: { account: number } }
 
 const OfCharacter = v.object({ agent_id: TextId })
 const OfPost = v.object({ post_id: TextId })
+const Pause = v.object({ paused: v.optional(v.boolean()) })
 const Pin = v.object({ post_id: TextId, pinned: v.boolean() })
 const Comment = v.object({
   post_id: TextId,
@@ -177,8 +178,9 @@ export function moments(service: Service) {
 
   routes.post('/toggle-pause', async (c) => {
     const character = await namedCharacter(c)
+    const { paused } = await checkedBody(c, Pause)
     if (!plans.isOn(character)) throw new Refusal(400, '朋友圈还没有开启')
-    return once(c, () => ({ success: true, paused: plans.togglePause(character) }))
+    return once(c, () => ({ success: true, paused: plans.pause(character, paused) }))
   })
 
   routes.post('/disable', async (c) => {

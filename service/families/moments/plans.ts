@@ -81,10 +81,13 @@ export function momentPlans(service: Service) {
       switches.change(character.id, { is_enabled: 1, paused_by: '', paid_day: localDay(now()) })
       planToday(character, true)
     },
-    /** Answers whether they are paused now. Resuming needs today's credits. */
-    togglePause(character: StoredCharacter) {
-      if (isRunning(character)) switches.change(character.id, { paused_by: 'user' })
-      else beginDay(character)
+    /**
+     * Without `paused` the other state than the present one. Answers whether they are paused now: resuming needs today's
+     * credits.
+     */
+    pause(character: StoredCharacter, paused = isRunning(character)) {
+      if (paused) switches.change(character.id, { paused_by: 'user' })
+      else if (!isRunning(character)) beginDay(character)
       return !isRunning(character)
     },
     /** The keys of the characters that are being charged, or will be again after a top-up. */

@@ -20,8 +20,6 @@ const TASK_DELAY = DAY_MS
 const CHAT_DELAY = 2 * HOUR_MS
 /** A character doesn't open a new topic this soon after a message, and waits as long after a failed model. */
 const PAUSE = 20 * MINUTE_MS
-const MOST_UNANSWERED = 3
-const REUNION_AFTER = 2 * DAY_MS
 
 const instructions = {
   chat: '对方现在不在线。按现在的时间、你正在做的事或你们上次聊的事，主动给对方发一两句消息，不要催对方回复。',
@@ -70,7 +68,9 @@ export function scheduleDeliveries(service: Service) {
     const today = localDay(now())
     jobs.forEach('proactive days', switches.unprepared(today), (id) => {
       const character = records.byId(id)
-      if (!character || !plans.isActive(character) || !plans.payToday(character)) return
+      // A day on which it may send nothing is free; a task of the user's pays when it is sent
+      if (!character || !plans.isActive(character) || !plans.opening(character)) return
+      if (!plans.payToday(character)) return
       if (switches.of(id).planned_day !== today) plans.planToday(character)
     })
   }
@@ -96,17 +96,14 @@ export function scheduleDeliveries(service: Service) {
   const lastPlace = ({ id }: StoredCharacter) => history.latest(id, 1)[0]?.at ?? 0
 
   async function chat(message: PlannedMessage, signal: AbortSignal) {
+    const asked = records.byId(message.character_id)
+    const kind = asked && plans.opening(asked)
+    if (!kind) return skip(message)
     const character = senderOf(message, CHAT_DELAY)
     if (!character) return
-    const ignored = plans.unanswered(character).filter(({ kind }) => kind === 'chat' || kind === 'reunion')
-    const isReunion =
-      now() - (plans.lastChatAt(character) ?? now()) >= REUNION_AFTER &&
-      !ignored.some(({ kind }) => kind === 'reunion')
-    if (ignored.length >= MOST_UNANSWERED && !isReunion) return skip(message)
     const before = lastPlace(character)
     if (now() - before / 1000 < PAUSE) return tryLater(message)
 
-    const kind = isReunion ? 'reunion' : 'chat'
     const scene = conversation.sceneOf(character, conversation.linesOf(character))
     const text = await writer
       .say(character.account, scene, {

@@ -11,6 +11,8 @@ import { DAY_MS, HOUR_MS } from '../../time.ts'
 import { atTime, isNight, planTimes } from './times.ts'
 
 const KEPT_MS = 30 * DAY_MS
+const MOST_UNANSWERED = 3
+const REUNION_AFTER = 2 * DAY_MS
 
 /** Whether a character may write by itself now, what that costs, and its plan for the day. */
 export function proactivePlans(service: Service) {
@@ -54,6 +56,17 @@ export function proactivePlans(service: Service) {
 
   const unanswered = (character: StoredCharacter) => sentSince(character, (lastChatAt(character) ?? 0) + 1)
 
+  /**
+   * What the character may open the conversation with: after some unanswered messages nothing, until a single one when
+   * the user has been away for days.
+   */
+  function opening(character: StoredCharacter): 'chat' | 'reunion' | undefined {
+    const ignored = unanswered(character).filter(({ kind }) => kind === 'chat' || kind === 'reunion')
+    const isMissing = now() - (lastChatAt(character) ?? now()) >= REUNION_AFTER
+    if (isMissing && !ignored.some(({ kind }) => kind === 'reunion')) return 'reunion'
+    return ignored.length < MOST_UNANSWERED ? 'chat' : undefined
+  }
+
   const sentToday = (character: StoredCharacter, ...kinds: PlannedKind[]) =>
     sentSince(character, atTime(now(), '00:00')).filter(({ kind }) => kinds.includes(kind)).length
 
@@ -81,8 +94,7 @@ export function proactivePlans(service: Service) {
       payToday(character),
     payToday,
     planToday,
-    lastChatAt,
-    unanswered,
+    opening,
     sentToday,
     statusOf,
     /** The keys of the characters that are being charged for. */

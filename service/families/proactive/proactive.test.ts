@@ -178,6 +178,26 @@ test('a character writes by its own plan, gives up when it is ignored, and calls
   expect(await status()).toMatchObject({ unreplied_count: 0 })
 })
 
+test('a day on which an unanswered character may send nothing is free, until the user writes again', async () => {
+  const { at, balance, switchOn, status, userWrites, addTask, count, settings } = await withAgent()
+  await switchOn()
+  userWrites()
+  for (let day = 5; day < 9; day++) for (let hour = 8; hour < 24; hour++) await at(`${day} ${hour}:30`)
+  expect(await status()).toMatchObject({ unreplied_count: 4 })
+  const before = balance()
+  for (let day = 9; day < 20; day++) await at(`${day} 12:00`)
+  await settings({ agents: { a1: false } })
+  await switchOn()
+  expect(balance()).toBe(before)
+
+  await addTask('12:30', '吃药')
+  await at('19 12:30')
+  expect([count('吃药'), balance()]).toEqual([1, before - 10])
+  userWrites()
+  await at('20 08:00')
+  expect(balance()).toBe(before - 20)
+})
+
 test('a quiet open chat gets a line from the model, sooner from a talkative agent', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/安静了一会儿/, { content: '灯亮了。' })

@@ -92,7 +92,8 @@ export function proactive(service: Service) {
         if (isOn === undefined || Number(isOn) === switches.of(character.id).is_enabled) continue
         switches.change(character.id, { is_enabled: Number(isOn) })
         // Only switching on needs credits: an empty balance must never keep the user from switching off
-        if (plans.isActive(character) && !plans.payToday(character)) throw new Refusal(403, TOO_FEW_CREDITS)
+        const isPaidFor = plans.isActive(character) && plans.opening(character)
+        if (isPaidFor && !plans.payToday(character)) throw new Refusal(403, TOO_FEW_CREDITS)
       }
       return { ok: true }
     })

@@ -25,6 +25,8 @@ export interface StreamOwner {
   onRows: (finished: GroupMessage[]) => void
   /** The reply is over for the user, though more events may follow. */
   onIdle: () => void
+  /** Somebody still wants to see the members talk with each other. */
+  isWatched: () => boolean
   onSafety: (notice: GroupSafetyNotice) => void
 }
 
@@ -104,8 +106,11 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   // Events are handled in order, so that a member whose pictures are still loading finishes before the next begins
   let handled = Promise.resolve()
   function take(value: unknown) {
+    if (reading.signal.aborted) return // Lines that had come already
     if (!findGroup(request.groupId)) return reading.abort() // Stop paying for replies in a deleted group
     const event = groupChatEventOf(value)
+    // Whoever leaves before an answer's first words doesn't pay for it
+    if (event?.type === 'routing' && event.isAmongMembers && !owner.isWatched()) return reading.abort()
     if (event) handled = handled.then(() => handle(event)).catch(console.error)
   }
 

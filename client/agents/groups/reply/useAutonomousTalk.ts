@@ -34,12 +34,14 @@ export function useAutonomousTalk({ currentGroup, replyBusy, beginRun, groupNoSp
       }),
     )
     appendMessages(group, ...bubbles)
-    showRows(groupId, bubbles)
+    // What nobody sees isn't read aloud either, which would cost credits
+    showRows(groupId, document.hidden ? [] : bubbles)
   }
 
   async function autonomousTick() {
     const group = currentGroup.value
-    if (!group?.proactiveEnabled || replyBusy.value || storedMembers(group).length === 0) return
+    if (document.hidden || !group?.proactiveEnabled || replyBusy.value || storedMembers(group).length === 0)
+      return
     const run = beginRun(group)
     try {
       const response = await groupClient.proactive(proactiveRequestOf(group, lastActivity))

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { recordOf } from '../../../../contract/fields.ts'
 import type { GroupReplyRequest } from '../../../../contract/groupChat.ts'
 import {
@@ -8,9 +9,9 @@ import {
 import { showToast } from '../../../shell/notices/notices.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
-import { type GroupChat, type GroupMessage, newMessage } from '../groupRecord.ts'
+import { type GroupChat, type GroupMessage, newMessage, settingsOf } from '../groupRecord.ts'
 import type { GroupState } from '../groupState.ts'
-import { appendMessages, saveGroups } from '../groupStore.ts'
+import { appendMessages, findGroup, saveGroups } from '../groupStore.ts'
 import { storedMembers } from '../members.ts'
 import { replyRequestOf } from './requests.ts'
 import { runGroupReplyStream } from './runGroupReplyStream.ts'
@@ -29,6 +30,16 @@ export function useSending(state: GroupState) {
   const { currentGroup, draft, quote, mention, pendingImages } = state
   const { armAutonomousTimer, stopAutonomousTimer } = useAutonomousTalk(state)
 
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+  })
+  const isWatched = ({ id }: GroupChat) =>
+    !isClosed &&
+    !document.hidden &&
+    state.currentId.value === id &&
+    settingsOf(findGroup(id)).aiDialogueEnabled
+
   function finishReplyStream(own: ReturnType<GroupState['beginRun']>) {
     own.end()
     armAutonomousTimer()
@@ -42,6 +53,7 @@ export function useSending(state: GroupState) {
       groupNoSplit: () => state.groupNoSplit(group.id),
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
+      isWatched: () => isWatched(group),
       onSafety: state.showSafetyOverlay,
     })
     finishReplyStream(own)

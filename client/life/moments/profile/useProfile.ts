@@ -5,7 +5,7 @@ import { tabStorage } from '../../../kit/storage.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal, refusalText } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
-import { momentsClient, passOver, recordVisit } from '../momentsClient.ts'
+import { momentsClient, recordVisit } from '../momentsClient.ts'
 import type { Agents } from '../useAgents.ts'
 
 /** The profile of the user or of one character. `askedAgent` is the character that the page's address names. */
@@ -66,11 +66,12 @@ export function useProfile(agents: Agents, askedAgent: () => string) {
   }
 
   function togglePause() {
-    const toggle = async () => {
-      const isPaused = await momentsClient.togglePause(id.value || askedAgent())
+    const wanted = !record.value?.paused
+    const pause = async () => {
+      const isPaused = await momentsClient.pause(id.value || askedAgent(), wanted)
       await switched(isPaused ? '已暂停发圈' : '已继续发圈')
     }
-    return write(toggle, passOver, 'pause')
+    return write(pause, wanted ? '没能暂停发圈，请重试' : '没能继续发圈，请重试', 'pause')
   }
 
   async function disable() {
