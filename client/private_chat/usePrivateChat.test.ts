@@ -144,6 +144,24 @@ test('a reply that the closing of the screen cuts off is stored whole', async ()
   ])
 })
 
+test('a reply that is cut off after its first bubbles and then repeated is there once', async () => {
+  let stream: ReadableStreamDefaultController<Uint8Array> | undefined
+  const body = new ReadableStream<Uint8Array>({
+    start(controller) {
+      stream = controller
+      controller.enqueue(new TextEncoder().encode(`data: ${JSON.stringify(words('一。二'))}\n\n`))
+    },
+  })
+  const { screen, say, service, texts, wait } = await openChat({ [REPLY]: () => new Response(body) })
+  await say('你好')
+  expect(texts()).toEqual(['你好', '一。'])
+  service.answer({ [REPLY]: answer('一。二。') })
+  screen.unmount()
+  stream?.error(new Error('cut'))
+  await wait(300)
+  expect(texts()).toEqual(['你好', '一。', '二。'])
+})
+
 test('an edit takes back the whole exchange before it sends, and recall ends after two minutes', async () => {
   const { chat, say, service, texts, wait } = await openChat({
     [REPLY]: answer('一。二。'),

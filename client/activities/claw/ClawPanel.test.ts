@@ -62,6 +62,26 @@ test.each([
   expect(service.sent('POST */claw/claim')).toEqual([])
 })
 
+test('a won prize whose answer is lost is no miss, and is claimed again before the next play', async () => {
+  const prize = { name: '碎片', type: 'fragment', amount: 10 }
+  const { service, page, press, tap, wait, toasts } = await openMachine({ 'POST */claw/claim': offline })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  await tap('收下奖励')
+  const said = new Set<string>()
+  for (let second = 0; second < 5; second++) {
+    await wait(1000)
+    for (const text of toasts()) said.add(text)
+  }
+  expect(page.text()).not.toContain('没抓住')
+  expect([...said].join()).toContain('奖品还没领到')
+  service.answer({ 'POST */claw/claim': { success: true, won: true, prize, fragment_gain: 10 } })
+  await press(500)
+  expect(toasts()).toContain('🧩 碎片 +10！')
+  const keys = service.sent('POST */claw/claim').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(new Set(keys).size).toBe(1)
+})
+
 test('a claim that is refused late does not end the next paid dive', async () => {
   const claim = heldAnswer()
   const { page, press, tap, wait } = await openMachine({ 'POST */claw/claim': claim.answer })

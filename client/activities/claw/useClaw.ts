@@ -1,6 +1,7 @@
 // The requests of one opened claw machine, and how their replies reach the cabinet.
 import { nextTick, type Ref, reactive, ref, shallowRef } from 'vue'
 import { type Fields, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
+import { newKey } from '../../kit/ids.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
@@ -15,6 +16,7 @@ import {
   post,
   read,
   readSuccess,
+  replyOf,
   toastFailure,
   toastRefusal,
   withoutBody,
@@ -23,6 +25,9 @@ import { useActivityCentre } from '../useActivityCentre.ts'
 import { CHUTE_EMPTIED, clawConfigOf, REWARD_TAKEN } from './cabinet.ts'
 import type { Cabinet } from './useCabinet.ts'
 import { useFragments } from './useFragments.ts'
+
+/** Deliveries whose claim got no answer, by machine. They outlive the dialog: fragments exist only on the device. */
+const unclaimed = new Map<string, { toy: number; key: string }>()
 
 const quietlyOnce = { silent: true, retries: 0 }
 
@@ -121,7 +126,9 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   async function playClaw(mode: string) {
     await claiming // A refused claim restarts the engine, which would end the dive that this play pays for
+    await claimAgain() // The next play takes the place of a delivery that wasn't claimed
     if (!opening.isCurrent()) return
+    if (unclaimed.has(opening.id)) return cabinet.value?.cancelSpin()
     try {
       const reply = await post(path('/claw/play'), {
         mode: mode || config.value.mode,
@@ -153,17 +160,27 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     return `🍀 ${name}`
   }
 
-  async function claimToy(index: number) {
+  async function claimToy(toy: number, key = newKey('w-')) {
     try {
-      const reply = await post(path('/claw/claim'), { toy_index: index })
+      const sent = jsonPost({ toy_index: toy })
+      // Repeated under one key, so that an answer that got lost comes again
+      const headers = { ...sent.headers, 'Idempotency-Key': key }
+      const reply = await authFetch(path('/claw/claim'), { ...sent, headers }, { silent: true }).then(replyOf)
+      unclaimed.delete(opening.id)
       if (reply.success && reply.won && reply.prize)
         return showToast(collect(recordOf(reply.prize), numberOf(reply.fragment_gain)), 'success')
       if (reply.error) toastRefusal(reply, '兑奖失败')
-    } catch (failure) {
+    } catch {
+      unclaimed.set(opening.id, { toy, key })
       cabinet.value?.cancelSpin()
-      toastFailure(failure, '兑奖失败')
+      return showToast('奖品还没领到：没有收到回应，下次抓取前会再领一次', 'error')
     }
     cabinet.value?.resolveClaim()
+  }
+
+  async function claimAgain() {
+    const lost = unclaimed.get(opening.id)
+    if (lost) await claimToy(lost.toy, lost.key)
   }
 
   async function claimClawPrize(code: number, prize?: ActivityPrize) {
@@ -176,6 +193,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   void opening.load(loadClawConfig, loadClawCounts, loadBalance)
+  void claimAgain()
 
   return {
     config,

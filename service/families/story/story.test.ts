@@ -31,12 +31,13 @@ test.each([
   ...presets.map(({ id }) => ({ preset_id: id })),
   { world: { premise: '雪夜的山庄' }, cast: [{ name: '管家' }] },
 ])('%j is played to an ending without a model', async (body) => {
-  const { turn, read, call, balance } = await begin('/api/story/create', body)
+  const { turn, read, call, at, balance } = await begin('/api/story/create', body)
   for (let round = 0; round < 9; round++) await turn({ message: '四处看看' })
   const story = await read()
   expect(story).toMatchObject({ status: 'finished', chronicle: { length: 3 } })
   expect(JSON.stringify(story)).not.toMatch(/\{\d\}/)
   expect(await turn({ message: '再来' })).toEqual([])
+  expect((await at('/buy', { key: 'candle' })).error).toContain('已经走完了')
   expect(balance()).toBe(482)
   expect(await call('/api/story/collection')).toMatchObject({
     stats: { total: 3 },
@@ -114,6 +115,20 @@ test('harm ends in a fall, and a bought candle revives', async () => {
   expect(events.filter(({ type }) => type === 'died')).toHaveLength(1)
   expect(await at('/buy', { key: 'candle' })).toMatchObject({ revived: true })
   expect((await read()).state).toMatchObject({ dead: false, stats: { hp: 40 } })
+})
+
+test('a candle is not sold where nobody can fall', async () => {
+  const { read, at, balance } = await begin('/api/story/create', {
+    world: { premise: '守灯塔的一夜', fall_rule: 'none' },
+    cast: [{ name: '老顾' }],
+  })
+  const { fall_rule } = await read()
+  const before = balance()
+  expect([fall_rule, (await at('/buy', { key: 'candle' })).error]).toEqual([
+    'none',
+    '这个故事里不会倒下，用不上续命烛',
+  ])
+  expect(balance()).toBe(before)
 })
 
 test('an answer that is malformed twice stores nothing and costs nothing', async () => {

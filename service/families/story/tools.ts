@@ -31,6 +31,14 @@ const CastEdit = v.object({
   player: v.optional(v.object({ name: trimmedUpTo(24), avatar: v.optional(trimmedUpTo(16), '') })),
 })
 
+/** Why a prop would be of no use in this book, which is then not sold. */
+function objectionTo(key: StoryProp, { fall_rule, play: { state, god } }: StoryBook) {
+  if (key === 'sand') return
+  if (god) return '附身局里只用得上时光砂'
+  if (state.finished) return '这一卷已经走完了，只用得上时光砂'
+  if (key === 'candle' && fall_rule === 'none') return '这个故事里不会倒下，用不上续命烛'
+}
+
 export function storyTools(service: Service) {
   const shelf = storyShelf(service)
   const pay = paidWork(service)
@@ -38,15 +46,17 @@ export function storyTools(service: Service) {
   const change = (c: Context, apply: (book: StoryBook) => object) => pay.once(c, () => shelf.change(c, apply))
 
   routes.get('/:id/shop', loggedIn, (c) => {
-    shelf.read(c)
+    const book = shelf.read(c)
     return c.json({
-      items: propKeys.map((key) => ({
-        key,
-        mark: storyProps[key].mark,
-        name: storyProps[key].name,
-        price: storyPrices.props[key],
-        desc: effects[key],
-      })),
+      items: propKeys
+        .filter((key) => !objectionTo(key, book))
+        .map((key) => ({
+          key,
+          mark: storyProps[key].mark,
+          name: storyProps[key].name,
+          price: storyPrices.props[key],
+          desc: effects[key],
+        })),
     })
   })
 
@@ -59,8 +69,10 @@ export function storyTools(service: Service) {
       role: shelf.read(c).title,
     } as const
     return pay.purchase(c, bill, () =>
-      shelf.change(c, ({ play: { state, god } }) => {
-        if (god && key !== 'sand') throw new Refusal(400, '附身局里只用得上时光砂')
+      shelf.change(c, (book) => {
+        const objection = objectionTo(key, book)
+        if (objection) throw new Refusal(400, objection)
+        const { state } = book.play
         const revived = key === 'candle' && state.dead
         if (revived) revive(state)
         else addProp(state, key, 1)

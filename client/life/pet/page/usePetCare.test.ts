@@ -64,6 +64,16 @@ test('revival and rewind restore the affinity, and a second rewind costs nothing
   expect([petState.affinity, care.isDeathOpen.value]).toEqual([42, false])
 })
 
+test('a revived pet can still be given back its affection on a later visit, but not less than it has', async () => {
+  const { care, service } = await open({ alive: true, affinity: 3, affinitySnapshot: 42 })
+  expect([care.canRewind.value, care.isDeathOpen.value]).toEqual([true, false])
+  care.offerRewind()
+  await care.buyRewind()
+  expect([petState.affinity, care.canRewind.value, service.sent(DEDUCT).length]).toEqual([42, false, 1])
+  Object.assign(petState, { affinity: 50, affinitySnapshot: 42 })
+  expect(care.canRewind.value).toBe(false)
+})
+
 test('taps go round all poses, except while the pet is starving', async () => {
   const { life, lines } = await open({ satiety: 10 })
   life.next()

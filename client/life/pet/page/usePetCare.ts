@@ -1,5 +1,5 @@
 // Feeding, revival and time rewind: the service takes the credits first, then the pet core is told.
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { deductReplyOf } from '../../../../contract/moneyReplies.ts'
 import { anyOf } from '../../../kit/chance.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
@@ -118,6 +118,13 @@ export function usePetCare() {
     closeDeath()
   }
 
+  /** A revived pet's earlier affection can still be bought back, also after a visit to the top-up page. */
+  const canRewind = computed(() => petState.alive && petState.affinitySnapshot > petState.affinity)
+  function offerRewind() {
+    isRewound.value = false
+    isRevivedHere.value = isDeathOpen.value = true
+  }
+
   function mournIfDead() {
     if (petState.alive) return
     isDeathOpen.value = true
@@ -148,6 +155,8 @@ export function usePetCare() {
     feedFood,
     buyRevival,
     buyRewind,
+    canRewind,
+    offerRewind,
     closeDeath,
     adopt,
   }
