@@ -1,5 +1,6 @@
 import { chunksOf, jsonOf, type ModelCall } from './call.ts'
 import { EndpointRefusal, ModelFailure } from './failure.ts'
+import { ownPicturesOnly } from './ownPictures.ts'
 import { withoutReasoning, withoutThoughts } from './reasoning.ts'
 import { answerRoom, contextLengthOf, fittingWindow } from './window.ts'
 
@@ -139,7 +140,7 @@ export async function* complete(call: ModelCall, request: Completion): AsyncGene
   try {
     const response = await ask(call, { ...request, messages })
     let length = 0
-    for await (const piece of withoutReasoning(piecesOf(call, response), call.habits)) {
+    for await (const piece of ownPicturesOnly(withoutReasoning(piecesOf(call, response), call.habits))) {
       call.signal.throwIfAborted()
       length += piece.length
       if (length > LONGEST_ANSWER) throw new ModelFailure('模型的回答太大了')

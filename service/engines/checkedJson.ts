@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { type Fields, fieldsOf, optionalNumber, textOf } from '../../contract/fields.ts'
+import { withOwnPictures } from './ownPictures.ts'
 
 /** Models wrap their JSON in code fences and sentences, which may hold brackets of their own. */
 function* candidatesIn(text: string) {
@@ -19,11 +20,15 @@ const withoutSlips = (json: string) =>
     token === ',' ? '' : token.replace(/[\n\r\t]/g, (sign) => JSON.stringify(sign).slice(1, -1)),
   )
 
+/** Escapes can hide a picture from the filter that the whole answer went through. */
+const checkedValue = (_name: string, value: unknown) =>
+  typeof value === 'string' ? withOwnPictures(value) : value
+
 /** The first JSON object or list in a model's answer; undefined when there is none. */
 export function jsonIn(text: string): unknown {
   for (const candidate of candidatesIn(text)) {
     try {
-      return JSON.parse(withoutSlips(candidate))
+      return JSON.parse(withoutSlips(candidate), checkedValue)
     } catch {
       // The next candidate may be the JSON
     }

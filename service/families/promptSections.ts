@@ -1,6 +1,7 @@
 import type { Service } from '../service.ts'
 import type { Line, PromptSection } from '../writer/scene.ts'
 import { presentsSection } from './coins/presentsSection.ts'
+import { bigEventSection } from './life/bigEventSection.ts'
 import { notesSection } from './memories/books.ts'
 import { momentsSection } from './moments/momentsSection.ts'
 import { weatherSection } from './privateChat/weather.ts'
@@ -21,6 +22,7 @@ type SectionSource = (service: Service, context: PromptContext) => PromptSection
 /** What other features tell a character before it replies, in every kind of chat: one entry for each. */
 const sources: SectionSource[] = [
   notesSection,
+  bigEventSection,
   weatherSection,
   presentsSection,
   momentsSection,

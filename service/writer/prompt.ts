@@ -1,3 +1,4 @@
+import { builtinStickers } from '../../contract/stickers.ts'
 import type { ModelMessage } from '../engines/engines.ts'
 import {
   lastFitting,
@@ -47,10 +48,13 @@ const sharing = {
   off: '不发图。',
 }
 
-function markupRules({ character }: Scene): string {
-  if (character.imageSharing === 'off') return sharing.off
+const stickerRules = `偶尔用表情，写成 [表情：微笑] 这样的标记。只有这些表情：${builtinStickers.map(({ name }) => name).join('、')}。`
+
+function markupRules({ character, isTextOnly }: Scene): string {
+  if (isTextOnly) return '只发文字，不发图片、表情和歌曲。'
+  if (character.imageSharing === 'off') return `${stickerRules}\n${sharing.off}`
   const known = (Object.keys(pictures) as PictureName[]).map((name) => `${picture(name)} ${pictures[name]}`)
-  return `${sharing[character.imageSharing]}只能用下面这些图，原样写出标记：\n${known.join('\n')}`
+  return `${stickerRules}\n${sharing[character.imageSharing]}只能用下面这些图，原样写出标记：\n${known.join('\n')}`
 }
 
 const section = (title: string, text: string) => (text.trim() ? `【${title}】\n${text.trim()}` : '')
@@ -118,7 +122,7 @@ function opening({ character: { name }, userName, group }: Scene): string {
 }
 
 const messageRules =
-  '像真人发消息：口语、具体、有来有回，不写旁白，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。很少用到表情时写成 [表情：微笑] 这样的标记。'
+  '像真人发消息：口语、具体、有来有回，不写旁白，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。'
 
 /** Who the character is and what it knows, in so many blocks. */
 function blocksOf(scene: Scene): string[] {
@@ -160,13 +164,13 @@ const CORE = /^(你是|【(你是谁|怎么写)】)/
 const SHORTEST_CUT = 260
 
 /**
- * Who the character is and what it knows. Where room is short, the pictures go first, then parts of the longest blocks.
+ * Who the character is and what it knows. Where room is short, pictures and stickers go first, then parts of the longest blocks.
  * In a very small window the longest are left out.
  */
 export function systemPromptFor(scene: Scene, room = Number.POSITIVE_INFINITY): string {
   const whole = blocksOf(scene).join('\n\n')
   if (tokensIn(whole) <= room) return whole
-  let blocks = blocksOf({ ...scene, character: { ...scene.character, imageSharing: 'off' } })
+  let blocks = blocksOf({ ...scene, isTextOnly: true })
   const details = blocks
     .filter((block) => !CORE.test(block))
     .sort((one, other) => tokensIn(one) - tokensIn(other))

@@ -74,6 +74,8 @@ export interface Scene {
   group?: Group
   /** What features add to the prompt: memory books, weather, music, gifts … */
   sections?: PromptSection[]
+  /** Pictures, stickers and songs don't reach the user here. */
+  isTextOnly?: boolean
   /** Replaces the rules for short phone messages, where a feature wants another form or markup of its own. */
   writingRules?: string
   /** How many earlier rounds the model is shown; ten when missing. */

@@ -10,7 +10,7 @@ export const voiceMessageSection = {
 
 export const callSection = {
   title: '语音通话',
-  text: '你们正在打电话，你写的每个字都会被念出来。只说口语短句，不发图片、表情、歌曲和链接，不写动作描写。',
+  text: '你们正在打电话，你写的每个字都会被念出来。只说口语短句，不写链接和动作描写。',
 }
 
 const asksForVoice = (text: string) =>

@@ -14,7 +14,7 @@ import { outgoing } from './outgoing.ts'
 
 const messengerSection = {
   title: '聊天软件',
-  text: '对方正在聊天软件里给你发消息，那里只能收到文字：不要发图片、表情包或歌曲。',
+  text: '对方正在聊天软件里给你发消息，那里只能收到文字。',
 }
 
 /** Answers what arrives from the messenger, as turns of the character's own conversation. */
@@ -38,6 +38,7 @@ export function answerChannels(service: Service) {
     const { reply } = await conversation.answer(role.id, id, {
       purpose: 'channel',
       sections: [messengerSection],
+      isTextOnly: true,
     })
     if (!reply) return out.noteUnanswered(channel, 'empty')
     await out.reply(channel, role, reply)

@@ -61,6 +61,8 @@ interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' |
   onPiece?: (piece: string) => void
   /** What the character sees in place of the stored lines. */
   lines?: (stored: Line[]) => Line[]
+  /** As in the scene; a call always is. */
+  isTextOnly?: boolean
   /** In place of the rules for voice messages and calls. */
   sections?: PromptSection[]
 }
@@ -251,6 +253,7 @@ export function conversations(service: Service) {
       const scene = sceneOf(character, lines, found)
       const sections = options.sections ?? [isCallTurn(turn) ? callSection : voiceMessageSection]
       scene.sections = [...(scene.sections ?? []), ...sections]
+      scene.isTextOnly = options.isTextOnly || isCallTurn(turn)
       let reply = ''
       for await (const piece of writer.reply(character.account, scene, options)) {
         if (options.onPiece) writing.read = id

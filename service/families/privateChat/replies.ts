@@ -165,6 +165,7 @@ export function privateReplies(service: Service) {
       const said: Line = { role: 'user', content: text, at: now(), images: body.images }
       const scene = conversation.sceneOf(character, [...earlierLines(history, [], now()), said])
       scene.sections?.push(...sectionsOf(character, body))
+      scene.isTextOnly = trial !== undefined
       const options = { ...writing, purpose: 'private-chat', signal }
       try {
         for await (const content of writer.reply(character.account, scene, options))

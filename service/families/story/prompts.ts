@@ -3,7 +3,7 @@ import type { ModelMessage } from '../../engines/engines.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { chapterOf } from './book.ts'
 import type { Turn } from './turn.ts'
-import { nextFact } from './turnRules.ts'
+import { LONGEST_CHECK, nextFact } from './turnRules.ts'
 
 type Setting = Pick<StoryBook, 'title' | 'world' | 'cast' | 'memento'>
 
@@ -46,7 +46,7 @@ const describe = ({ title, world, cast, memento }: Setting) =>
 export function outlinePrompt(blueprint: Setting & { kind?: string; opening?: string }): ModelMessage[] {
   const rules = [
     '你为一部互动短篇写大纲：三到五章，有始有终。只输出一个 JSON：',
-    '{"opening":"第二人称的开场旁白","chapters":[{"title":"章名","goal":"玩家这一章要做到的事","locations":["两三个地点"],"facts":["两三条依次看清的事实"],"crisis":"本章要冒的险，写成玩家的一个动作","flag":"做成之后定下的事，八字以内","objects":["两件可带走的东西"]}],"endings":{"good":{"title":"","text":""},"neutral":{"title":"","text":""},"bad":{"title":"","text":""}}}',
+    `{"opening":"第二人称的开场旁白","chapters":[{"title":"章名","goal":"玩家这一章要做到的事","locations":["两三个地点"],"facts":["两三条依次看清的事实"],"crisis":"本章要冒的险，写成玩家的一个动作，${LONGEST_CHECK} 字以内","flag":"做成之后定下的事，八字以内","objects":["两件可带走的东西"]}],"endings":{"good":{"title":"","text":""},"neutral":{"title":"","text":""},"bad":{"title":"","text":""}}}`,
     '在 goal、facts、crisis 和结局的 text 里，用 {0}、{1} 这样的编号指代人物，不写名字。',
     blueprint.kind === 'god'
       ? '再加 "layers"：由浅到深的三层真相，每层 {"who":知情人的编号,"hint":"真相"}。'
@@ -62,7 +62,7 @@ const answerForm = `每行输出一个 JSON 对象，不要别的文字。先是
 {"type":"narration","text":"旁白"}
 {"type":"line","name":"人物名","text":"台词","inner":"没说出口的半句"}
 最后一行是结果：
-{"type":"outcome","choices":["三个玩家接下来可做的事"],"scene":"此刻的场景","present":["在场的人"],"mood":{"人物名":"两个字的情绪"},"relations":{"人物名":1或-1},"hp":体力增减,"mind":心神增减,"gained":["得到的物件"],"lost":["失去的物件"],"learnt":是否看清了下一条事实,"goal_done":本章目标是否了结,"summary":"本章了结时的两句总结"}`
+{"type":"outcome","choices":["三个玩家接下来可做的事，各 ${LONGEST_CHECK} 字以内"],"scene":"此刻的场景","present":["在场的人"],"mood":{"人物名":"两个字的情绪"},"relations":{"人物名":1或-1},"hp":体力增减,"mind":心神增减,"gained":["得到的物件"],"lost":["失去的物件"],"learnt":是否看清了下一条事实,"goal_done":本章目标是否了结,"summary":"本章了结时的两句总结"}`
 
 function situation(turn: Turn) {
   const { book, state } = turn

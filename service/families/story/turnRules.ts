@@ -25,6 +25,8 @@ const LOW = 30
 const LUCKY_BONUS = 5
 const MOST_ITEMS = 12
 export const REVIVED_HP = 40
+/** In characters: what a check is about stands on one line. */
+export const LONGEST_CHECK = 16
 
 const bodily = /[跳爬攀撬闯撞抢挡拦追逃砸蹚钻]|冲[进出上过向]|动手|抓住|拉住|顶住|推动|甩开/
 const nervy = /说服|劝|骗|威胁|质问|对峙|偷|直视|当着/
@@ -58,7 +60,7 @@ function rollCheck(turn: Turn): CheckResult | undefined {
   const roll = 1 + Math.floor(turn.random() * 20)
   const { dc } = odds[book.difficulty]
   return {
-    what: firstCharacters(what, 16),
+    what: firstCharacters(what, LONGEST_CHECK),
     stat: bodily.test(what) ? '体力' : '心神',
     dc,
     mod,

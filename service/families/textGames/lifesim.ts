@@ -129,7 +129,8 @@ async function finish(life: Life, context: GameContext): Promise<Ending> {
 
 /** Tells what has just happened, and lives on to the next decision or to the end. */
 async function liveOn(life: Life, happened: string, context: GameContext): Promise<Turn> {
-  const { age } = life
+  const { age, crossroads } = life
+  const scene = crossroads ? `${age} 岁时的处境：${crossroads.text}\n` : ''
   const stage = life.hp > 0 ? stages[life.decided.length] : undefined
   if (stage) growOlder(life, stage.age)
   if (!stage || life.hp <= 0) return { messages: [event(age, happened)], ending: await finish(life, context) }
@@ -141,7 +142,7 @@ async function liveOn(life: Life, happened: string, context: GameContext): Promi
     )
   const chapter = await context.ask(
     Chapter,
-    `${promptOf(life, context)}刚发生的事（结果已定）：${happened}\n把它讲成两三句，再写 ${stage.age} 岁时的一个抉择。只输出 JSON：` +
+    `${promptOf(life, context)}${scene}刚发生的事（结果已定）：${happened}\n把它讲成两三句，再写 ${stage.age} 岁时的一个抉择。只输出 JSON：` +
       `{"event":"刚发生的事","text":"抉择的处境","options":[三个 {"label":"做法","attribute":"${lifeAttributes.join('|')}","aspect":"${aspects.join('|')}"}]}` +
       '。做法各 12 字以内；attribute 是决定成败的那一项属性，aspect 是它关乎的那一方面，各选一个。',
     () => ({
