@@ -13,7 +13,7 @@ test.each([
   ['![img](/api/a.png)![img](/api/a.png)', '{/api/a.png}'],
   ['<img alt=x>看<img src="/api/b_*c*(1.png">', '看{/api/b_*c*(1.png}'],
   ['（笑）你好(3 个)', '<i>笑</i>你好(3 个)'],
-  ['[微笑][表情：微笑][不存在]', '{s01}{s01}[不存在]'],
+  ['[微笑][表情：微笑][不存在][表情：开心]', '{s01}{s01}[不存在]<i>开心</i>'],
   ['第一段\n\n第二段\n第三段', '第一段<br>第二段 第三段'],
   ['![图](ftp://a/b.png)[点](javascript:x)', '图点'],
   ['[看](https://a.cn/x*y*)', '<a href="https://a.cn/x*y*" target="_blank" rel="noopener">看</a>'],
@@ -22,6 +22,12 @@ test.each([
   ['```js\nf(x)\ng(y)\n```', '<pre class="chat-code"><code>f(x)\ng(y)</code></pre>'],
 ])('the reply %j is drawn as %j', (text, html) => {
   expect(outline(render(text))).toBe(html)
+})
+
+test("a reply's picture from elsewhere is not fetched, the user's is shown", () => {
+  const content = '![img](https://a.cn/?q=1)'
+  expect(render(content)).not.toContain('<img')
+  expect(render({ role: 'user', content })).toContain('<img')
 })
 
 test("the user's parentheses and line breaks stay", () => {

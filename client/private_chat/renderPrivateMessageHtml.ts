@@ -5,8 +5,9 @@ import {
   flowing,
   isLink,
   repairedText,
+  replyPicture,
+  replyStickerRules,
   safeImageUrl,
-  stickerRule,
   strongRule,
   writeTyped,
 } from '../conversation/chatkit/markup/markupRules.ts'
@@ -25,7 +26,7 @@ function pictureRule(): MarkupRule {
       if (!safeImageUrl(address)) return words
       if (words === 'img' && drawn.has(address)) return ''
       drawn.add(address)
-      return { kind: 'picture', address }
+      return replyPicture(address)
     },
   }
 }
@@ -55,6 +56,14 @@ export function renderPrivateMessageHtml(message: string | { role: string; conte
   if (role === 'user') return writeTyped(content.replace(emptyLines, '\n\n').trim())
   const text = repairedText(cleanReplyText(content).replace(sourcelessPicture, ''))
   // Addresses and code are taken out first, so that the characters in them mean nothing
-  const rules = [...codeRules, pictureRule(), strayQuotes, linkRule, stickerRule, strongRule, emphasisRule]
+  const rules = [
+    ...codeRules,
+    pictureRule(),
+    strayQuotes,
+    linkRule,
+    ...replyStickerRules,
+    strongRule,
+    emphasisRule,
+  ]
   return writeMarkup(text.trim(), [...rules, actionRule, flowing])
 }

@@ -9,7 +9,8 @@ async function* cut(...pieces: string[]) {
 
 test.each([
   ['看 ![img](/pictures/cat.webp) 可爱吧', '看 ![img](/pictures/cat.webp) 可爱吧'],
-  ['![微笑](/api/market/stickers/download/a/s1)<img src="/api/files/a.png">', /^!\[微笑\]\(.+\)!\[img\]\(\/api\/files\/a.png\)$/],
+  ['![微笑](/api/market/stickers/download/a/s1)', '![微笑](/api/market/stickers/download/a/s1)'],
+  ['<img alt="a" src="/api/files/a.png">', '![img](/api/files/a.png)'],
   ['看 ![猫](http://a.cn/?q=秘密)！', '看 猫 ！'],
   ['![img](//a.cn/b.png)好', '好'],
   ['好![img](/api/chat/lin/followup)', '好'],
@@ -17,13 +18,10 @@ test.each([
   ['[music:晚风|林屿|/tunes/a.mp3|https://a.cn/b.png]', '[music:晚风|林屿|/tunes/a.mp3]'],
   ['[music:晚风|林屿|/tunes/a.mp3|/pictures/a.webp]', '[music:晚风|林屿|/tunes/a.mp3|/pictures/a.webp]'],
   ['Hi! [点我](https://a.cn) 1 < 2 [微笑]', 'Hi! [点我](https://a.cn) 1 < 2 [微笑]'],
-])('only pictures of this service stay in %s, wherever a stream is cut', async (text, shown) => {
-  expect(withOwnPictures(text).trim()).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown))
-  for (let place = 0; place <= text.length; place++)
-    expect(await wholeText(ownPicturesOnly(cut(text.slice(0, place), text.slice(place))))).toBe(
-      withOwnPictures(text).trim(),
-    )
-  expect(await wholeText(ownPicturesOnly(cut(...text)))).toBe(withOwnPictures(text).trim())
+])('of %s only pictures of this service stay, wherever a stream is cut', async (text, shown) => {
+  const cuts = Array.from(text, (_, place) => [text.slice(0, place), text.slice(place)])
+  for (const pieces of [...cuts, text.split('')])
+    expect(await wholeText(ownPicturesOnly(cut(...pieces)))).toBe(shown)
 })
 
 test.each([

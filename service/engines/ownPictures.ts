@@ -7,7 +7,8 @@ const whole = /^(?:!\[([^[\]]*)\]\(([^)]*)\)|<img\s[^<>]*>|\[music:[^\]]*\])/i
 const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
 const songWithCover = /^(\[music:[^|]*\|[^|]*\|[^|]*)\|([^|]*)\]$/i
 /** What more text may turn into a picture or a song. */
-const open = /^(?:!(?:\[[^[\]]*(?:\](?:\([^)]*)?)?)?|<(?:img\s[^<>]*|i?m?g?)|\[(?:music:[^\]]*|m?u?s?i?c?:?))$/i
+const open =
+  /^(?:!(?:\[[^[\]]*(?:\](?:\([^)]*)?)?)?|<(?:img\s[^<>]*|i?m?g?)|\[(?:music:[^\]]*|m?u?s?i?c?:?))$/i
 const opening = /^(?:![[<]|<img\s|\[music:)/i
 /** No address of ours comes near it. */
 const LONGEST = 2000

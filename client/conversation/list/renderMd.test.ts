@@ -36,6 +36,12 @@ test.each([
   ['a picture address with a quote', "![图](/a'b.png)", '图'],
   ['a picture address with a written quote', '![图](/a&#x22;b.png)', '图'],
   ['stickers', '[微笑][表情：疯了][不存在]', '{s01 微笑}{s36 疯了}[不存在]'],
+  ['made-up stickers', '[表情：开心][表情:微笑]', '（开心）{s01 微笑}'],
+  [
+    'a picture from elsewhere, not fetched',
+    '![海](https://a.cn/?q=1)',
+    '<span class="chat-image-block" data-preview="https://a.cn/?q=1"><span class="chat-image-away">外部图片，点开查看</span></span>',
+  ],
   [
     'a generated picture',
     '画好了 /api/image/generated/a/b.png 好看吗',

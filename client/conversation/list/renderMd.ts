@@ -5,7 +5,8 @@ import {
   flowing,
   isLink,
   repairedText,
-  stickerRule,
+  replyPicture,
+  replyStickerRules,
   strongRule,
   writeTyped,
 } from '../chatkit/markup/markupRules.ts'
@@ -23,10 +24,10 @@ const rules: MarkupRule[] = [
     end: ')',
     make: (_, words = '', target = '') => {
       const address = target.trim()
-      return isPicture(address) && isPlainAddress(address) ? { kind: 'picture', address } : words
+      return isPicture(address) && isPlainAddress(address) ? replyPicture(address) : words
     },
   },
-  stickerRule,
+  ...replyStickerRules,
   {
     pattern: /(?<!!)\[([^[\]]+)\]\(([^)]*)\)/g,
     end: ')',

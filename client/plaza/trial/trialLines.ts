@@ -2,6 +2,7 @@ import { safetyOf } from '../../../contract/chat.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import type { HistoryLine } from '../../../contract/privateChat.ts'
+import { stickerMark } from '../../conversation/chatkit/markup/builtinStickerTable.ts'
 import type { PlazaTrialMessage } from '../data/storedRecords.ts'
 
 export const trialOpeners = ['你在做什么？', '陪我聊会儿', '讲讲你的故事']
@@ -24,7 +25,8 @@ export const hintLine = (text: string): PlazaTrialMessage => ({
   isHint: true,
 })
 
-function replyLine(text: string): PlazaTrialMessage {
+function replyLine(reply: string): PlazaTrialMessage {
+  const text = reply.replace(stickerMark, '（$1）') // A trial shows words only
   const tail = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
   return { role: 'ai', text, __key: `msg-${Date.now()}-${tail}` }
 }

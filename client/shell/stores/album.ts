@@ -1,4 +1,5 @@
 import { deviceStorage } from '../../kit/storage.ts'
+import { isOwnPicture } from '../ownPictures.ts'
 
 export interface AlbumItem {
   id: string
@@ -44,7 +45,7 @@ export const albumstore = {
     const items = read()
     const before = items.length
     for (const { imageUrl, sourceType = 'unknown', sourceName = '' } of pictures) {
-      if (!imageUrl || items.some((item) => item.imageUrl === imageUrl)) continue
+      if (!imageUrl || !isOwnPicture(imageUrl) || items.some((item) => item.imageUrl === imageUrl)) continue
       items.push({ id: newId(), imageUrl, sourceType, sourceName, timestamp: Date.now() })
     }
     return items.length > before && write(items) ? items.length - before : 0

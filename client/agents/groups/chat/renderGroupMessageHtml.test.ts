@@ -17,6 +17,8 @@ test("the user's own signs are no markup", () => {
 test('pictures need a safe address, and stickers a known name', () => {
   expect(render('![图](javascript:alert`1`)')).not.toContain('<img')
   expect(render('![](/api/a.png)')).toContain('data-preview="/api/a.png"')
+  expect(render('![a](https://a.cn/a.png)')).not.toContain('<img')
+  expect(render('[表情：开心]')).toBe('（开心）')
   expect(render('[表情：微笑][没有]')).toMatch(/^<img [^>]*alt="微笑">\[没有\]$/)
 })
 

@@ -1,5 +1,10 @@
 import { type MarkupRule, writeMarkup } from '../../../conversation/chatkit/markup/markup.ts'
-import { safeImageUrl, stickerRule, writeTyped } from '../../../conversation/chatkit/markup/markupRules.ts'
+import {
+  replyPicture,
+  replyStickerRules,
+  safeImageUrl,
+  writeTyped,
+} from '../../../conversation/chatkit/markup/markupRules.ts'
 import { withoutSongs } from '../../../conversation/chatkit/music/musicCard.ts'
 import { markdownImage } from '../reply/replyText.ts'
 
@@ -12,10 +17,10 @@ const rules: MarkupRule[] = [
     end: ')',
     make(_, words = '', target = '') {
       const address = safeImageUrl(target.trim())
-      return address ? { kind: 'picture', address } : words
+      return address ? replyPicture(address) : words
     },
   },
-  stickerRule,
+  ...replyStickerRules,
   { pattern: /\*\*(.+?)\*\*/g, make: (_, inner = '') => ({ kind: 'strong', inner }) },
   { pattern: /\*([^*\n]+)\*/g, make: (_, inner = '') => ({ kind: 'emphasis', inner }) },
 ]

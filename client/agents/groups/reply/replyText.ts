@@ -1,6 +1,7 @@
 import { replaceEnded } from '../../../conversation/chatkit/markup/markup.ts'
 import { safeImageUrl } from '../../../conversation/chatkit/markup/markupRules.ts'
 import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
+import { isOwnPicture } from '../../../shell/ownPictures.ts'
 
 const LONGEST_BUBBLE = 50
 const musicTag = /\[music:[^[\]]*\]/g
@@ -8,12 +9,13 @@ const link = /https?:\/\/[!-~]*\w/g
 
 export const markdownImage = /!\[([^[\]]*)\]\(([^)]*)\)/g
 
-/** The addresses of a text's pictures that may be loaded, in order; with `alt` only those of that alternative text. */
+/** The addresses of a text's pictures that may be loaded without a tap, in order; with `alt` only those of that alternative text. */
 export function imagesIn(text: string, alt?: string): string[] {
   const closed = text.slice(0, text.lastIndexOf(')') + 1)
   return Array.from(closed.matchAll(markdownImage))
     .filter(([, words]) => alt === undefined || words === alt)
     .flatMap(([, , address = '']) => safeImageUrl(address.trim()) ?? [])
+    .filter(isOwnPicture)
 }
 
 export const withoutImages = (text: string) => replaceEnded(text, markdownImage, ')', () => '')

@@ -1,10 +1,12 @@
 import { escapeMarkup } from '../../../kit/addresses.ts'
+import { AWAY_PICTURE } from '../../../shell/ownPictures.ts'
 
 /** The markup in message text. `inner` is text that can contain further pieces. */
 export type Piece =
   | { kind: 'strong' | 'emphasis' | 'action'; inner: string }
   | { kind: 'plain' | 'code' | 'block'; text: string }
-  | { kind: 'picture'; address: string }
+  /** One that is `away` is fetched only when it is tapped. */
+  | { kind: 'picture'; address: string; isAway?: boolean }
   | { kind: 'sticker'; address: string; name: string }
   | { kind: 'link'; address: string; inner: string }
 
@@ -79,7 +81,10 @@ export function writeMarkup(text: string, rules: MarkupRule[]): string {
         return `<code>${escapeMarkup(piece.text)}</code>`
       case 'picture': {
         const address = escapeMarkup(piece.address)
-        return `<span class="chat-image-block" data-preview="${address}"><img class="chat-image-inline" src="${address}" alt="" loading="lazy"></span>`
+        const inner = piece.isAway
+          ? `<span class="chat-image-away">${AWAY_PICTURE}</span>`
+          : `<img class="chat-image-inline" src="${address}" alt="" loading="lazy">`
+        return `<span class="chat-image-block" data-preview="${address}">${inner}</span>`
       }
       case 'sticker':
         return `<img class="chat-sticker" src="${escapeMarkup(piece.address)}" alt="${escapeMarkup(piece.name)}">`

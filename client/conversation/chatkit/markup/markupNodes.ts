@@ -4,7 +4,7 @@ type Check = (value: string) => boolean
 
 const anyValue = () => true
 /** Any other class could dress a message up as a button or a dialog of the app. */
-const isChatClass = (name: string) => /^chat-(?:code|image-block|image-inline|sticker)$/.test(name)
+const isChatClass = (name: string) => /^chat-(?:code|image-away|image-block|image-inline|sticker)$/.test(name)
 /** Browsers drop tabs and line breaks from an address and read "\" as "/", so such a path can name another host. */
 const isAddressOf = (kind: 'picture' | 'link') => (address: string) =>
   safeAddress(address.replace(/[\t\n\r]/g, '').replaceAll('\\', '/'), kind) !== undefined

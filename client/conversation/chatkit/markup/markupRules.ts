@@ -1,9 +1,10 @@
 // The markup that all chats read alike.
 import { drawingHosts } from '../../../shell/config.ts'
+import { isOwnPicture } from '../../../shell/ownPictures.ts'
 import { withoutSongs, withoutSongTags } from '../music/musicCard.ts'
-import { builtinStickerTable } from './builtinStickerTable.ts'
+import { builtinStickerTable, stickerMark } from './builtinStickerTable.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
-import { isPlainAddress, type MarkupRule, markdownPicture, writeMarkup } from './markup.ts'
+import { isPlainAddress, type MarkupRule, markdownPicture, type Piece, writeMarkup } from './markup.ts'
 
 const htmlPicture = /<img\s[^<>]*>/gi
 const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
@@ -38,6 +39,12 @@ export const safeImageUrl = (address: string) =>
     ? address
     : undefined
 
+export const replyPicture = (address: string): Piece => ({
+  kind: 'picture',
+  address,
+  isAway: !isOwnPicture(address),
+})
+
 export const isLink = (address: string) => /^(https?:\/\/|\/(?![/\\]))/i.test(address)
 
 export const codeRules: MarkupRule[] = [
@@ -52,6 +59,15 @@ export const stickerRule: MarkupRule = {
     return address ? { kind: 'sticker', address, name } : found
   },
 }
+
+/** In a reply, a sticker that doesn't exist reads as a gesture. */
+export const replyStickerRules: MarkupRule[] = [
+  {
+    pattern: stickerMark,
+    make: (_, name = '') => (builtinStickerTable.has(name) ? `[${name}]` : `（${name}）`),
+  },
+  stickerRule,
+]
 
 export const strongRule: MarkupRule = {
   pattern: /\*\*([^*]+)\*\*/g,

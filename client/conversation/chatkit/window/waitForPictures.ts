@@ -1,3 +1,4 @@
+import { isOwnPicture } from '../../../shell/ownPictures.ts'
 import { rememberPictureSize } from './pictureSizes.ts'
 
 const LONGEST_WAIT = 4000
@@ -15,7 +16,8 @@ function loadPicture(address: string) {
 }
 
 /** Waits, up to a time limit, until the pictures have loaded or failed, so that bubbles render at their final size. */
-export async function waitForPictures(addresses: string[]): Promise<void> {
+export async function waitForPictures(all: string[]): Promise<void> {
+  const addresses = all.filter(isOwnPicture)
   if (!addresses.length) return
   let timer: ReturnType<typeof setTimeout> | undefined
   const patience = new Promise<void>((resolve) => {
