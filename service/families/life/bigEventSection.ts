@@ -1,12 +1,11 @@
 import type { Service } from '../../service.ts'
 import type { PromptSection } from '../../writer/scene.ts'
-import type { PromptContext } from '../promptSections.ts'
 import { lifeKeeper } from './keeper.ts'
 
 /** The event whose card stands in the chat: the user may answer it in words, too. */
 export function bigEventSection(
   service: Service,
-  { account, characterKey }: PromptContext,
+  { account, characterKey }: { account: number; characterKey: string },
 ): PromptSection | undefined {
   const event = lifeKeeper(service).pendingEvent(account, characterKey)
   if (!event) return
