@@ -122,7 +122,7 @@ function opening({ character: { name }, userName, group }: Scene): string {
 }
 
 const messageRules =
-  '像真人发消息：口语、具体、有来有回，不写旁白，一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。'
+  '像真人发消息：口语、具体、有来有回，不写旁白（设定里有的简短动作除外），一次一到三条，每条单独一行，长短不一。记得对方说过的事，不重复自己说过的话，不要每次都反问。'
 
 /** Who the character is and what it knows, in so many blocks. */
 function blocksOf(scene: Scene): string[] {
@@ -149,7 +149,10 @@ function blocksOf(scene: Scene): string[] {
     section('你记下的共同记忆（“我”是你自己）', memoryForPrompt(character.memory)),
     section('对方说过的事', facts.slice(0, MOST_FACTS).map(factLine).join('\n')),
     ...sections.map(({ title, text }) => section(title, text.slice(0, MAX_SECTION_LENGTH))),
-    section('翻到的旧消息', quoted.join('\n')),
+    section(
+      '翻到的旧消息',
+      quoted.join('\n') || (scene.found ? '对方想找以前的消息，但没有翻到。不要编。' : ''),
+    ),
     section(
       '你今天的生活',
       today ? [...today.events, today.weather, today.doing].filter(Boolean).join('\n') : '',

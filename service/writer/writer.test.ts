@@ -91,6 +91,12 @@ test('"你" in the prompt is never the user, and features add their sections', (
   expect(prompt).not.toContain('礼物')
 })
 
+test('stickers are offered by the names that exist, and nothing that its place cannot show', () => {
+  const scene = sceneWith({ character: { ...character, imageSharing: 'active' } })
+  expect(systemPromptFor(scene)).toMatch(/微笑、撇嘴.+!\[img\]/s)
+  expect(systemPromptFor({ ...scene, isTextOnly: true })).not.toMatch(/\[表情|!\[|发图，/)
+})
+
 test('in a group the others speak by name, and the reply comes without a signature', async () => {
   const { peer, environment } = await testPeer()
   const { service, logIn } = testService(environment)

@@ -88,6 +88,7 @@ test('a message is answered, charged, and kept where the private chat finds it',
 
   expect(await read(page)).toContain('&lt;b&gt;在吗')
   expect(balance()).toBeLessThan(100)
+  expect(JSON.stringify(peer.getLastRequest()?.body)).not.toContain('![img]')
   expect((await state()).stats).toMatchObject({ recv: 1, sent: 1 })
   const around = [Date.now() - 60_000, Date.now() + 60_000].map((ts) => ({ role: 'user', content: '嗨', ts }))
   await api('/api/agent/history/import', { agentId: 'a1', messages: around })

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type LifeRecord, MAY_BE_MISSING } from '../../../contract/life.ts'
+import { type BigEvent, type LifeRecord, MAY_BE_MISSING } from '../../../contract/life.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { seededRandom } from '../../random.ts'
 import { scheduler } from '../../scheduler.ts'
@@ -9,11 +9,13 @@ import { festivalsOn } from '../../simulation/days.ts'
 import { liveDay } from '../../simulation/liveDay.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
+import { promptSections } from '../promptSections.ts'
 
 const day = 86_400_000
 interface Reply {
   life: LifeRecord
   diary: { content: string; locked: boolean }[]
+  pending?: BigEvent
 }
 
 const start = Date.parse('2026-12-01T10:00:00')
@@ -303,7 +305,10 @@ test('the first life is filled, and free until it is switched on anew', async ()
   for (const list of ['dreams', 'memories', 'timeline', 'diary', 'letters']) {
     expect((await ask(`林小满/${list}`)).reply).toHaveProperty([list, 2])
   }
-  expect((await ask('林小满/big-events')).reply).toMatchObject({ pending: { status: 'pending' } })
+  const { pending } = (await ask('林小满/big-events')).reply
+  expect(pending).toMatchObject({ status: 'pending' })
+  const told = promptSections(app.service, { account, characterKey: '林小满', lines: [] })
+  expect(told.map(({ text }) => text).join()).toContain(`${pending?.description}\n你拿不定主意`)
   pass(3 * day)
   const { life } = (await ask('林小满')).reply
   expect(life._cumulative_days).toBe(33)

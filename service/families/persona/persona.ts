@@ -45,7 +45,7 @@ name：2 到 20 字的名字
 gender："male"、"female" 或 "other"
 identity：身份，30 字以内
 setting：人物设定，用第二人称写性格特点、行为习惯、说话方式、价值观、特长和弱点，200 到 500 字
-backstory：背景故事，100 到 300 字
+backstory：背景故事，同样用第二人称写角色，把用户称作“对方”，100 到 300 字
 appearance：外貌，80 字以内
 tags：3 到 6 个性格标签的数组，每个 8 字以内`
 

@@ -62,7 +62,7 @@ const answerForm = `每行输出一个 JSON 对象，不要别的文字。先是
 {"type":"narration","text":"旁白"}
 {"type":"line","name":"人物名","text":"台词","inner":"没说出口的半句"}
 最后一行是结果：
-{"type":"outcome","choices":["三个玩家接下来可做的事，各 ${LONGEST_CHECK} 字以内"],"scene":"此刻的场景","present":["在场的人"],"mood":{"人物名":"两个字的情绪"},"relations":{"人物名":1或-1},"hp":体力增减,"mind":心神增减,"gained":["得到的物件"],"lost":["失去的物件"],"learnt":是否看清了下一条事实,"goal_done":本章目标是否了结,"summary":"本章了结时的两句总结"}`
+{"type":"outcome","choices":["玩家接下来可做的一件事，${LONGEST_CHECK} 字以内","另一件","再一件"],"scene":"此刻的场景","present":["在场的人"],"mood":{"人物名":"两个字的情绪"},"relations":{"人物名":1或-1},"hp":体力增减,"mind":心神增减,"gained":["得到的物件"],"lost":["失去的物件"],"learnt":是否看清了下一条事实,"goal_done":本章目标是否了结,"summary":"本章了结时的两句总结"}`
 
 function situation(turn: Turn) {
   const { book, state } = turn

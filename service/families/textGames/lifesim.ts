@@ -40,12 +40,19 @@ const HELL_BONUS = 4
 const letItBe = { label: '顺其自然', hint: '不冒险，也许会留下一点遗憾' }
 
 const modes = [
-  { id: 'me', name: '我的人生', price: textGamePrices.lifeOpening.me, hero: () => '你' },
-  { id: 'ta', name: 'TA 的人生', price: textGamePrices.lifeOpening.ta, hero: (name: string) => name },
+  { id: 'me', name: '我的人生', price: textGamePrices.lifeOpening.me, who: '对方', hero: () => '你' },
+  {
+    id: 'ta',
+    name: 'TA 的人生',
+    price: textGamePrices.lifeOpening.ta,
+    who: '你自己',
+    hero: (name: string) => name,
+  },
   {
     id: 'together',
     name: '我们一起',
     price: textGamePrices.lifeOpening.together,
+    who: '对方和你',
     hero: (name: string) => `你和${name}`,
   },
 ]
@@ -75,7 +82,7 @@ function promptOf(life: Life, context: GameContext) {
   const world = entryOf(lifeWorlds, life.world)
   const stats = lifeAttributes.map((key) => `${attributeLabels[key]} ${life.stats[key]}`).join('，')
   return (
-    `你在给对方讲一段模拟人生，叙述里把主角称作「${heroOf(life, context)}」。世界：${world.name}（${world.desc}）。` +
+    `你在给对方讲一段模拟人生。主角是${entryOf(modes, life.mode).who}，叙述里称作「${heroOf(life, context)}」。世界：${world.name}（${world.desc}）。` +
     `出身：${entryOf(roleCards, life.role).name}。${stats}，生命 ${life.hp}。\n经历：${life.decided.map(({ text }) => text).join('；') || '刚出生'}\n`
   )
 }

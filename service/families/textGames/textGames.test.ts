@@ -269,6 +269,15 @@ test.each<[string, object, object[], (object | string)[], string]>([
   expect(JSON.stringify(reply)).toContain(shown)
 })
 
+test('a life goes on from the scene that the model wrote', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/./, { content: JSON.stringify(chapter) })
+  const { start, move } = table(100, environment)
+  const born = await move(await start('lifesim'), { action: 'finalize' })
+  await move(born, lifeMove(born))
+  expect(JSON.stringify(peer.getLastRequest()?.body)).toContain(`岁时的处境：${chapter.text}`)
+})
+
 test('once the written puzzles are known, the model invents one whose truth stays hidden and pays in full', async () => {
   const { peer, environment } = await testPeer()
   const soup = {

@@ -93,6 +93,10 @@ export function describeSkill(row: StoredSkill): StoredCharacter {
   }
 }
 
+/** Some backstories are told to the user about the character, others to the character: only the text shows which. */
+const isToldToUser = (backstory = '') => /[她他]/.test(backstory) && backstory.includes('你')
+const readersNote = '（其中的“她”或“他”如果是你，“你”就是对方）'
+
 export function describeAgent(row: AgentRow): StoredCharacter {
   const saved = JSON.parse(row.record) as Agent
   const agent = displayedAgent(saved)
@@ -102,7 +106,7 @@ export function describeAgent(row: AgentRow): StoredCharacter {
     年龄: years ? '' : agent.age,
     性格: agent.tags?.join('、'),
     外貌: agent.appearance,
-    背景故事: agent.backstory,
+    [`背景故事${isToldToUser(agent.backstory) ? readersNote : ''}`]: agent.backstory,
   }
   const details = Object.entries(sections).map(([title, text]) => text && `${title}：${text}`)
   const persona = [agent.setting || agent.intro || agent.description, ...details].filter(Boolean)
