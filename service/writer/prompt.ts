@@ -51,7 +51,7 @@ const sharing = {
 const stickerRules = `偶尔用表情，写成 [表情：微笑] 这样的标记。只有这些表情：${builtinStickers.map(({ name }) => name).join('、')}。`
 
 function markupRules({ character, isTextOnly }: Scene): string {
-  if (isTextOnly) return '只发文字，不发图片、表情和歌曲。'
+  if (isTextOnly) return '不发图片、表情和歌曲。'
   if (character.imageSharing === 'off') return `${stickerRules}\n${sharing.off}`
   const known = (Object.keys(pictures) as PictureName[]).map((name) => `${picture(name)} ${pictures[name]}`)
   return `${stickerRules}\n${sharing[character.imageSharing]}只能用下面这些图，原样写出标记：\n${known.join('\n')}`
