@@ -4,6 +4,7 @@ import { useRemark } from '../characters/shared/remarks.ts'
 import { avatarOf } from '../characters/shared/skillAvatar.ts'
 import { askConfirm, showToast } from '../shell/notices/notices.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
+import { exportChat } from '../shell/requests/exportChat.ts'
 import { failureText, judgeReply } from '../shell/requests/replies.ts'
 import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
 import type { ChatState } from './useChatState.ts'
@@ -34,7 +35,7 @@ export function useChatHeader(chat: ChatState) {
     autoRead: true,
     goMoments: () => void router.push({ path: '/moments', query: { slug } }),
     clearChat: () => void clearChat(),
-    exportChat: () => void window.open(apiClient.exportChat(slug)),
+    exportChat: () => void exportChat(slug),
   })
 
   function fillHeader() {

@@ -105,6 +105,7 @@ export function useChatState(arrived: Agent) {
       agent: record.value,
       message,
       history: history.messages.value
+        .filter(({ isUnsent }) => !isUnsent)
         .slice(-count)
         .map((earlier) => ({ role: earlier.role, content: historyText(earlier, userStore.username) })),
       userName: userStore.username,

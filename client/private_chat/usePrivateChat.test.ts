@@ -15,6 +15,7 @@ import {
 } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { resolveChatAgent } from './chatAgent.ts'
+import { messagesOf } from './history/privateMessage.ts'
 import { providePrivateChat } from './usePrivateChat.ts'
 
 const REPLY = 'POST /api/agent/private_chat'
@@ -269,4 +270,40 @@ test('a transfer reaches the agent without a tap; one that could not waits for i
   question.answer(false)
   await wait()
   expect(opened()).toHaveLength(2)
+})
+
+test('a message that was refused stays unsent over a reload, is kept from other devices, and goes out when tried again', async () => {
+  let credits = 0
+  const opened = await openChat({
+    [REPLY]: () => (credits ? answer('好。')() : refused(403, { error: '积分不足' })),
+  })
+  await opened.say('在吗', 1000)
+  expect(opened.chat.failureText.value).toBe('积分不足')
+  expect(JSON.stringify(opened.service.bodies('POST /api/agent/history/import'))).not.toContain('在吗')
+
+  const stored = messagesOf(deviceStorage.json(`rerev_private_chat_${opened.id}`))
+  expect(stored).toMatchObject([{ content: '在吗', isUnsent: true }])
+  const [message] = opened.chat.history.messages.value
+  if (!message) throw new Error('The message is gone')
+  credits = 10
+  await opened.chat.sendAgain(message)
+  await opened.wait(1000)
+  expect(opened.texts()).toEqual(['在吗', '好。'])
+  expect(opened.chat.canSendAgain(opened.chat.history.messages.value[0] ?? message)).toBe(false)
+  const [first, second] = opened.service.bodies(REPLY)
+  expect(second).toMatchObject({
+    message_id: first?.message_id,
+    client_msg_id: first?.client_msg_id,
+    history: [],
+  })
+})
+
+test('what is said during a reply shows in the text box', async () => {
+  const held = heldAnswer()
+  const { say, chat, toasts } = await openChat({ [REPLY]: held.answer })
+  await say('在吗')
+  chat.isVoiceInput.value = true
+  await chat.sendPrivateMessage({ isQuiet: true, spoken: '还有件事' })
+  expect([chat.draft.value, chat.isVoiceInput.value]).toEqual(['还有件事', false])
+  expect(toasts()).toEqual(['ta 还没说完，你的话先放在输入框里'])
 })

@@ -95,3 +95,13 @@ test('the back key closes one thing at a time, and gives up at the list', async 
   expect(page.panels).toMatchObject({ state: true, functions: false })
   expect([1, 2, 3].map(() => page.closeOneLayer())).toEqual([true, true, false])
 })
+
+test('going back after a line that never arrived takes back only that line', async () => {
+  const { page, wait, texts, service } = await openStory(() => refused(500, { error: '出错了' }))
+  await page.sendTurn('看')
+  await wait(100)
+  expect(texts()).toEqual(['上船', '旧的回答', '看'])
+  await page.undoTurn()
+  expect([texts(), page.state.input]).toEqual([['上船', '旧的回答'], '看'])
+  expect(service.sent('POST */undo')).toEqual([])
+})

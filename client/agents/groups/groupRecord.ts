@@ -44,6 +44,8 @@ export interface GroupMessage {
   rp?: StarCard
   giftBox?: GiftBox
   _sendFailed?: boolean
+  /** Its answer is under way in this page. */
+  _isAwaited?: boolean
   _streaming?: boolean
   /** It answers a message that mentioned a member. */
   _mentionOnly?: boolean
@@ -89,7 +91,10 @@ function quoteOf(stored: unknown): Quote | undefined {
   )
 }
 
-/** A reply that was under way when it was saved counts as finished, and its thinking row is dropped. */
+/**
+ * A reply that was under way when it was saved counts as finished, and its thinking row is dropped. The message that it
+ * answers can be sent again.
+ */
 function messageOf(stored: unknown): GroupMessage | undefined {
   const fields = fieldsOf(stored)
   if (!fields || fields.type === 'thinking') return
@@ -103,6 +108,8 @@ function messageOf(stored: unknown): GroupMessage | undefined {
     replyTo: quoteOf(fields.replyTo),
     images: Array.isArray(fields.images) ? textsOf(fields.images) : undefined,
     _streaming: undefined,
+    _isAwaited: undefined,
+    _sendFailed: Boolean(fields._sendFailed || fields._isAwaited) || undefined,
   })
 }
 

@@ -6,6 +6,7 @@ import { hasFailedLoads, NOT_LOADED } from '../../kit/failedLoads.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { exportChat } from '../../shell/requests/exportChat.ts'
 import { isRefusal } from '../../shell/requests/replies.ts'
 import { at, checked, json, raw } from '../../shell/requests/requestTable.ts'
 import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
@@ -154,7 +155,7 @@ export function useCharacterDetail(slug: string) {
     setNoSplit,
     editRemark,
     clearChat,
-    exportChat: () => window.open(apiClient.exportChat(slug), '_blank'),
+    exportChat: () => exportChat(slug),
     toggleBlock,
     remove,
   }

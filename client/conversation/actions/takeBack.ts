@@ -6,6 +6,7 @@ import { failureText } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import type { ChatEntry } from '../entries.ts'
 import { adoptStamps } from '../exchange/history.ts'
+import { dropUnsent } from '../exchange/unsent.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const RECALL_WITHIN_MS = 120_000
@@ -62,6 +63,7 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
     }
   }
   chat.remove(...gone)
+  dropUnsent(chat.slug, ...gone)
   if (problem) showToast(problem, 'error')
   return gone
 }

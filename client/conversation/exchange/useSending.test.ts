@@ -89,23 +89,16 @@ test('a reply is shown from the answer when the history cannot be read', async (
 })
 
 test.each([
-  [
-    'out of credits',
-    403,
-    { error: '积分不足', need: 5, credits: 2 },
-    '积分不足，需要 5 积分，当前仅 2 积分',
-    false,
-  ],
+  ['out of credits', 403, { error: '积分不足', need: 5, credits: 2 }, '积分不足，需要 5 积分，当前仅 2 积分'],
   [
     'out of credits, told by 402',
     402,
     { error: 'x', need: 5, credits: 2 },
     '积分不足，需要 5 积分，当前仅 2 积分',
-    false,
   ],
-  ['a refusal', 500, { error: '服务出错了' }, '发送失败: 服务出错了', true],
-  ['no JSON', 200, '<html>', '发送失败: 网络错误', true],
-])('%s is told', async (_, status, body, toast, isMarked) => {
+  ['a refusal', 500, { error: '服务出错了' }, '发送失败: 服务出错了'],
+  ['no JSON', 200, '<html>', '发送失败: 网络错误'],
+])('%s is told, and the message keeps its retry', async (_, status, body, toast) => {
   chatService({
     history: () => [],
     send: () => new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }),
@@ -114,7 +107,7 @@ test.each([
   await write('在吗')
   await wait(350)
   expect(toasts()).toEqual([toast])
-  expect(screen.text().includes('发送失败')).toBe(isMarked)
+  expect(screen.find('.again').exists()).toBe(true)
 })
 
 test('a silent answer shows nothing', async () => {
@@ -143,7 +136,7 @@ test('the retry button sends its own message again, as a new turn', async () => 
   expect(sent.map(({ message }) => message)).toEqual(['一', '二', '一'])
   expect(new Set(sent.map(({ client_msg_id }) => client_msg_id)).size).toBe(3)
   expect(screen.findAll('.again')).toHaveLength(1)
-  expect(bubbles()).toEqual(['一', '二', '一'])
+  expect(bubbles()).toEqual(['二', '一'])
 })
 
 test('a message whose answer got lost is not sent again', async () => {

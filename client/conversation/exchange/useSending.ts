@@ -20,6 +20,7 @@ import { reportChat } from '../chatkit/reportChat.ts'
 import { type ChatEntry, entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { tidyInput } from './replyText.ts'
+import { dropUnsent, keepUnsent } from './unsent.ts'
 import type { Replies } from './useReplies.ts'
 
 const BATCH_MS = 300
@@ -127,7 +128,9 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       ...(library.length ? { lib_images: true } : {}),
       _isLocal: true,
       _isSending: true,
+      _unsentId: id,
     })
+    keepUnsent(slug, own)
     chat.append(own)
     chat.scrollToLatest()
     chat.sendsInFlight.value++
@@ -139,6 +142,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       return ''
     } finally {
       own._isSending = false
+      if (!own._failed) dropUnsent(slug, own)
       chat.sendsInFlight.value--
       chat.scrollToLatest()
     }
@@ -161,6 +165,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     const answer = skillSendReplyOf(await response.json())
     if (isOutOfCredits(response.status, answer)) {
       showToast(`积分不足，需要 ${answer.need} 积分，当前仅 ${answer.credits} 积分`, 'error')
+      own._failed = own._retryable = true
       return ''
     }
     if (answer.chatcard_just_expired) showChatcardAlert(answer.chatcard_just_expired)
@@ -193,9 +198,11 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   async function retryFailedSend(entry = chat.messages.value.findLast(({ _retryable }) => _retryable)) {
     if (!entry?._retryable) return
     entry._retryable = false
-    if (await replies.hasArrived(entry)) return reload() // A new turn would be charged and answered again
+    const hasArrived = await replies.hasArrived(entry)
+    dropUnsent(slug, entry)
+    if (hasArrived) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images, replyTo } = entry
-    entry._failed = false
+    chat.remove(entry) // The new turn takes its place
     chat.scrollToLatest(true)
     void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images, { replyTo })
   }

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, shallowRef } from 'vue'
 import { applyBubbleSettings } from '../../conversation/chatkit/bubbleLook.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { type AppSettings, changeSettings, readSettings } from '../../shell/settings.ts'
 
 const SAVE_AFTER_MS = 260
@@ -28,13 +29,19 @@ export function useLook() {
 
   const apply = () => applyBubbleSettings({ ...stored.value, ...look.value })
 
-  function save() {
-    if (!isUnsaved) return
+  async function save() {
+    if (!isUnsaved) return true
     isUnsaved = false
-    // A failed write is made up for by the next one, which carries all changes again
-    changeSettings((settings) => ({ ...settings, ...lookOf(settings), ...changes.value })).catch(() => {})
+    try {
+      await changeSettings((settings) => ({ ...settings, ...lookOf(settings), ...changes.value }))
+      return true
+    } catch (failure) {
+      isUnsaved = true // The next change carries this one again
+      showToast(failureText(failure, '字号与气泡没有保存，请检查网络'), 'error')
+      return false
+    }
   }
-  onScopeDispose(save)
+  onScopeDispose(() => void save())
 
   function change(fields: Partial<Look>) {
     changes.value = { ...changes.value, ...fields }
@@ -48,7 +55,8 @@ export function useLook() {
       '将把消息字号恢复为 14，气泡颜色恢复为默认。其它设置（圆角、背景、主题等）不受影响，确定吗？'
     if (!(await askConfirm(question, { icon: '↺', title: '恢复默认' }))) return
     change(defaultLook)
-    showToast('✅ 已恢复默认字号与气泡')
+    saveTimer.stop()
+    if (await save()) showToast('✅ 已恢复默认字号与气泡')
   }
 
   async function load() {

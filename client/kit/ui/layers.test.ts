@@ -4,7 +4,7 @@ import { h, nextTick } from 'vue'
 import ConfirmDialog from './ConfirmDialog.vue'
 import Dialog from './Dialog.vue'
 import FullPage from './FullPage.vue'
-import { closeTopLayer } from './layers.ts'
+import { askBeforeDiscarding, closeTopLayer } from './layers.ts'
 import Sheet from './Sheet.vue'
 
 test.each([
@@ -67,4 +67,26 @@ test('a ranked dialog stays on top of what opens later, and takes the back key',
     undefined,
     undefined,
   ])
+})
+
+test('the back key asks before it discards a long text', async () => {
+  let isSure = false
+  askBeforeDiscarding(async () => isSure)
+  const layer = mount(Sheet, {
+    props: { open: true, title: '写故事' },
+    slots: { default: () => h('textarea') },
+  })
+  await nextTick()
+  const box = document.querySelector('textarea')
+  if (!box) throw new Error('No text box')
+  box.value = '从前有座山，山里有座庙，庙里有个老和尚在讲故事。'
+  box.dispatchEvent(new Event('input', { bubbles: true }))
+  const closed = async () => {
+    closeTopLayer()
+    await new Promise((resolve) => setTimeout(resolve))
+    return layer.emitted('update:open')
+  }
+  expect(await closed()).toBeUndefined()
+  isSure = true
+  expect(await closed()).toEqual([[false]])
 })

@@ -25,10 +25,34 @@ export function layerRoot(): HTMLElement {
 
 export const hasOpenLayer = () => open.length > 0
 
-/** Closes the top layer. False when none is open, so that a back key goes on to the screen. */
+/** Shorter text is quickly typed again. */
+const LONG_TEXT = 20
+/** The text boxes in which the user has typed. */
+const written = new WeakSet<Element>()
+document.addEventListener('input', ({ target }) => {
+  if (target instanceof HTMLTextAreaElement) written.add(target)
+})
+
+const holdsLongText = (layer: HTMLElement | null) =>
+  [...(layer?.querySelectorAll('textarea') ?? [])].some(
+    (box) => written.has(box) && box.value.trim().length >= LONG_TEXT,
+  )
+
+let mayDiscard = () => Promise.resolve(true)
+/** The shell has the question, which is a layer itself. */
+export function askBeforeDiscarding(ask: () => Promise<boolean>) {
+  mayDiscard = ask
+}
+
+/**
+ * Closes the top layer, after a question when that would discard a long text. False when none is open, so that a back key
+ * goes on to the screen.
+ */
 export function closeTopLayer(): boolean {
   const top = open.at(-1)
-  top?.close()
+  if (top && holdsLongText(top.element()))
+    void mayDiscard().then((isSure) => isSure && open.includes(top) && top.close())
+  else top?.close()
   return top !== undefined
 }
 

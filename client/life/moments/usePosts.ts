@@ -78,7 +78,7 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
   }
 
   async function remove(id: string) {
-    if (!(await write(() => momentsClient.remove(id), passOver, `remove ${id}`))) return
+    if (!(await write(() => momentsClient.remove(id), toastFailure('删除失败'), `remove ${id}`))) return
     change(id, () => undefined)
     showToast('已删除', 'success')
   }

@@ -30,6 +30,7 @@ export function useUserCover() {
       ),
     async restore() {
       if (await momentsClient.removeUserCover().catch(passOver)) take('', '已恢复默认背景')
+      else showToast('没能恢复默认背景，请重试', 'error')
     },
   }
 }

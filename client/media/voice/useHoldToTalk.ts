@@ -20,8 +20,6 @@ export interface HoldToTalkSettings {
   submitDraft: () => unknown
   /** Switches to the keyboard and focuses the text box. */
   editDraft: () => unknown
-  /** Words for editing take the place of what was typed. */
-  replacesDraft?: boolean
   /** Without it, the user's stored choice. */
   sendsAfterAutoStop?: boolean
   /** A new press is ignored while the last recording is being recognised. */
@@ -158,7 +156,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   }
 
   function offerForEditing(text: string) {
-    draft.value = settings.replacesDraft ? text : draft.value + text
+    draft.value += text
     settings.editDraft()
     showToast('已转文字，可编辑后发送', 'success')
   }

@@ -71,8 +71,10 @@ export function settled(local: PrivateMessage[], copy: ServiceCopy, isArriving: 
     // The end of a reply that was cut off is in the service's version
     const isOutdated = isNew && (instead?.length === 0 ? copy.isWriting === false : isOld && isSaid(message))
     const isOpen = isNew && instead !== undefined && copy.isWriting !== undefined
-    const kept =
+    const hasArrived = message.isUnsent && !isNew
+    const settledMessage =
       isOld || (instead && !isOpen) ? { ...message, isOld: undefined, instead: undefined } : message
+    const kept = hasArrived ? { ...settledMessage, isUnsent: undefined } : settledMessage
     hasChanged ||= isOutdated || kept !== message
     if (isOutdated) return []
     if (isNew) fresh.push(kept)

@@ -60,7 +60,9 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   /** Hands over what is new here. False when another device has the service's version of a reply already. */
   async function tell(): Promise<boolean> {
     const { removed, cleared } = storage.removals()
-    const open = messages.value.filter(({ id, instead }) => unsent.has(id) && instead?.length !== 0)
+    const open = messages.value.filter(
+      ({ id, instead, isUnsent }) => unsent.has(id) && instead?.length !== 0 && !isUnsent,
+    )
     // The bubbles of a reply go together
     const sent = [...open.filter(({ instead }) => instead), ...open.filter(({ instead }) => !instead)]
     sent.splice(MOST_SENT)

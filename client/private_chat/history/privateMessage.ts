@@ -10,6 +10,8 @@ import { starOf } from '../cards/cardTexts.ts'
 export interface PrivateMessage extends CopiedMessage {
   /** Stored before messages had an `id`; the service may know it under another one. */
   isOld?: boolean
+  /** The service hasn't taken it, so that the user can send it again. */
+  isUnsent?: true
   star?: StarCard
   giftBox?: GiftBox
   musicCard?: MusicCard
@@ -44,6 +46,7 @@ export function messagesOf(list: unknown): PrivateMessage[] {
     }
     previous = message.id
     if (id === undefined) message.isOld = true
+    if (fields.isUnsent === true) message.isUnsent = true
     if (fields.images) message.images = textsOf(fields.images)
     const quoted = fieldsOf(fields.replyTo)
     if (quoted) message.replyTo = { role: textOf(quoted.role), content: textOf(quoted.content) }
@@ -57,6 +60,7 @@ export function messagesOf(list: unknown): PrivateMessage[] {
 export const storedFormOf = ({
   id,
   isOld,
+  isUnsent,
   role,
   content,
   ts,
@@ -73,6 +77,7 @@ export const storedFormOf = ({
   replyTo,
   star,
   instead,
+  isUnsent,
 })
 
 /** Gives messages without a time one each, rising in the order of the list. */

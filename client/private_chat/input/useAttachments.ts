@@ -1,5 +1,7 @@
 import { computed, nextTick, ref } from 'vue'
 import type { StickerPick } from '../../conversation/chatkit/stickers/stickerPick.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText, refusalText } from '../../shell/requests/replies.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 import type { PrivateChat } from '../usePrivateChat.ts'
 
@@ -29,7 +31,7 @@ export function useAttachments({
     try {
       addPictures([await privateChatClient.uploadImage(file)])
     } catch (failure) {
-      console.warn('A picture could not be uploaded', failure)
+      showToast(`图片上传失败: ${refusalText(failure, '') || failureText(failure, '网络错误')}`, 'error')
     }
     uploads.value--
   }

@@ -1,7 +1,6 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
 import { reportChat } from '../../conversation/chatkit/reportChat.ts'
-import { newKey } from '../../kit/ids.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
@@ -23,6 +22,8 @@ export function useSending(chat: ChatState) {
     failureText,
   } = chat
   let lastBody: PrivateChatRequest | undefined
+  /** The id of the message that was sent last. */
+  const latestId = ref<number>()
   let running: WatchedRequest | undefined
   let isPreparing = false
   /** The message that got no reply because the connection was lost. */
@@ -55,6 +56,7 @@ export function useSending(chat: ChatState) {
         isReplying.value = false
         return
       }
+      if (body.message_id) history.update(body.message_id, { isUnsent: undefined })
       if (await readReply(chat, response, request, body.message_id, bubbles)) return
     } catch {
       // No answer came; the signal tells why
@@ -83,23 +85,36 @@ export function useSending(chat: ChatState) {
     if (unlocked) showToast('🔓 日记已解锁，可以去看看了', 'success')
   }
 
+  /** The same at each try, so that a message which did arrive isn't answered and charged again. */
+  const sentFieldsOf = (message?: PrivateMessage) => ({
+    client_msg_id: `pc-${message?.ts}-${message?.id.toString(36)}`,
+    message_id: message?.id,
+    images: message?.images,
+    reply_to: message?.replyTo,
+  })
+
   /** Moves what the user has put together into a new message, and gives the request for it. */
   function takeMessage(text: string): PrivateChatRequest {
     const images = pendingImages.value.length ? pendingImages.value : undefined
     const request = chat.requestFor(text, SENT_HISTORY)
-    const [message] = history.append({ role: 'user', content: text, images, replyTo: quote.value })
-    const body: PrivateChatRequest = {
-      ...request,
-      client_msg_id: `pc-${message?.ts}-${newKey('').slice(0, 8)}`,
-      message_id: message?.id,
+    const [message] = history.append({
+      role: 'user',
+      content: text,
       images,
-      sticker_id: pendingStickerId.value || undefined,
-      reply_to: quote.value,
-    }
+      replyTo: quote.value,
+      isUnsent: true,
+    })
+    const body = { ...request, ...sentFieldsOf(message), sticker_id: pendingStickerId.value || undefined }
     quote.value = undefined
     pendingImages.value = []
     pendingStickerId.value = ''
     return body
+  }
+
+  /** Spoken words would wait unseen in a text box that the voice button hides. */
+  function keepForLater() {
+    chat.isVoiceInput.value = false
+    showToast('ta 还没说完，你的话先放在输入框里', 'info')
   }
 
   /**
@@ -111,6 +126,7 @@ export function useSending(chat: ChatState) {
     const hasPictures = pendingImages.value.length > 0
     if ((!text && !hasPictures) || isReplying.value || isPreparing) {
       draft.value += spoken
+      if (isQuiet && draft.value) keepForLater()
       return
     }
     if (!spoken) draft.value = ''
@@ -124,6 +140,7 @@ export function useSending(chat: ChatState) {
     lifeClient.chatPing(chatKey)
     const body = takeMessage(text)
     lastBody = body
+    latestId.value = body.message_id
     chat.scrollToEnd()
     reportChat()
     if (await attempt(body)) await resend(body)
@@ -131,11 +148,24 @@ export function useSending(chat: ChatState) {
 
   async function retryLastSend() {
     if (!lastBody || isReplying.value) return
+    latestId.value = lastBody.message_id
     failureText.value = ''
     await resend(lastBody).catch(() => {
       failureText.value = '还是没发出去，请检查网络'
     })
   }
 
-  return { sendPrivateMessage, retryLastSend }
+  /** The line at the end of the chat tells of the latest one while it is sent, and offers its retry. */
+  const canSendAgain = ({ id, isUnsent }: PrivateMessage) =>
+    Boolean(isUnsent) && (id !== latestId.value || !(isReplying.value || failureText.value))
+
+  /** Sends a message that was left over, as by a reload. */
+  async function sendAgain(message: PrivateMessage) {
+    if (isReplying.value) return showToast('等 ta 说完再发吧')
+    const request = chat.requestFor(message.content, SENT_HISTORY)
+    lastBody = { ...request, ...sentFieldsOf(message) }
+    await retryLastSend()
+  }
+
+  return { sendPrivateMessage, retryLastSend, canSendAgain, sendAgain }
 }

@@ -1,6 +1,7 @@
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { closePage } from '../app/liveTab.ts'
 import { markOwner, NEW_LOGIN, ownsRecords } from '../app/recordOwner.ts'
+import { forgetLogout } from '../app/serviceLogout.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
 import { saveAuthToken } from '../requests/loginTokens.ts'
 import { cachedProfile } from '../stores/profileCache.ts'
@@ -29,6 +30,7 @@ export async function finishLogin(login: NewLogin): Promise<LoggedIn> {
   const { token, phone, nickname = '', username = '' } = login
   const known = nickname || cachedNickname(phone)
   clearLoginPending()
+  forgetLogout()
   deviceStorage.remove('zq_refresh') // The service keeps the refresh token; earlier versions had it here
   markOwner()
   const account = saveAuthToken(token, phone || username)

@@ -1,15 +1,19 @@
+import { askBeforeDiscarding } from '../../kit/ui/layers.ts'
 import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
 import { chatcardNotice, watchChatcard } from './chatcard.ts'
 import { tellOfLostChanges } from './lostChanges.ts'
-import { entry, question } from './notices.ts'
+import { askConfirm, entry, question } from './notices.ts'
 import { PlainQuestions } from './plainQuestions.ts'
 import Toasts from './Toasts.vue'
+
+const discarding = { icon: '✏️', title: '不保存了吗？', confirm: '不保存', danger: true }
 
 export default {
   mounted() {
     watchChatcard()
     tellOfLostChanges()
+    askBeforeDiscarding(() => askConfirm('写好的内容还没有保存，关掉就没有了。', discarding))
   },
   overlays: [
     lazyOverlay(

@@ -73,6 +73,7 @@ export const accountRecords = {
   'rerev_private_chat_*': backedUpUnlessEmpty,
   'rerev_removed_messages_*': account,
   'rerev_star_cover_*': handmade,
+  'rerev_unsent_*': account,
   wx_my_agents: backedUp,
   wx_zq_groups: { owner: 'account', unites: 'groups' },
   wx_zq_last_group: backedUpUnlessEmpty,

@@ -11,6 +11,7 @@ export const loginRecords = {
   rerev_data_owner: device,
   rerev_device_id: device,
   rerev_live_tab: device,
+  rerev_logout_unheard: device,
   rerev_tos_agreed: device,
   sun_times: device,
   theme_lastMode: device,

@@ -12,7 +12,7 @@ import type { TurnStream } from './useTurnStream.ts'
 
 export function useTurnControls(
   core: StoryCore,
-  { sendTurn, isTypewriterOn }: TurnStream,
+  { sendTurn, failed, isTypewriterOn }: TurnStream,
   loadStoryList: () => unknown,
 ) {
   const { state, panels, joined, patchStory, scrollToEnd } = core
@@ -53,12 +53,24 @@ export function useTurnControls(
     else showToast('还没有可以重写的一轮', 'error')
   }
 
+  /** A line that never arrived goes without the turn before it, which was played and paid. */
+  async function takeBackFailed(id: string) {
+    const line = failed.value
+    if (line?.id !== id) return false
+    const story = await storyClient.read(id)
+    if (!story || story.turns.length > line.before) return false
+    patchStory(story, id)
+    state.input ||= line.text
+    failed.value = undefined
+    return true
+  }
+
   async function undoTurn() {
     const id = idleStory()?.id
     if (!id) return
     isGoingBack = true
     try {
-      patchStory((await storyClient.undo(id)) ?? {}, id)
+      if (!(await takeBackFailed(id))) patchStory((await storyClient.undo(id)) ?? {}, id)
       scrollToEnd()
     } catch (failure) {
       // A refusal changes nothing and is silent; a server or network error is reported

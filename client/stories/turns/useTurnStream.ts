@@ -28,6 +28,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     useTimeout(),
     useTimeout(),
   ]
+  /** The last line, when its turn failed: the service may not have it. `before` counts the entries that stood before it. */
+  const failed = shallowRef<{ id: string; before: number; text: string }>()
   let request: AbortController | undefined
   let isStreamDone = false
   let pendingChoices: string[] | undefined
@@ -171,6 +173,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     joined.turnSent?.(body)
 
     resetTurn()
+    failed.value = undefined
     request = new AbortController()
     const { signal } = request
     state.isBusy = state.isWaiting = true
@@ -186,6 +189,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const { hasText, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
+    if (problem && !isRewrite) failed.value = { id: story.id, before: story.turns.length, text: message }
     if (isRewrite || (problem && state.story?.state !== story.state))
       afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
     // A rewrite that was answered by a notice alone has left the old answer in place
@@ -198,6 +202,6 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return problem ? (hasText ? 'broken' : 'failed') : 'done'
   }
 
-  return { sendTurn, resetTurn, revealing, revealedText, isTypewriterOn }
+  return { sendTurn, failed, resetTurn, revealing, revealedText, isTypewriterOn }
 }
 export type TurnStream = ReturnType<typeof useTurnStream>

@@ -45,9 +45,16 @@ export function useSending(state: GroupState) {
     armAutonomousTimer()
   }
 
+  /** Stored, so that a message whose answer is cut off by a reload offers its retry. */
+  function markAwaited(message: GroupMessage, isAwaited: true | undefined) {
+    message._isAwaited = isAwaited
+    saveGroups()
+  }
+
   async function run(group: GroupChat, request: GroupReplyRequest, answered?: GroupMessage) {
     const own = state.beginRun(group)
     stopAutonomousTimer()
+    if (answered) markAwaited(answered, true)
     await runGroupReplyStream(request, {
       answered,
       groupNoSplit: () => state.groupNoSplit(group.id),
@@ -56,6 +63,7 @@ export function useSending(state: GroupState) {
       isWatched: () => isWatched(group),
       onSafety: state.showSafetyOverlay,
     })
+    if (answered) markAwaited(answered, undefined)
     finishReplyStream(own)
   }
 

@@ -56,7 +56,6 @@ function useVoiceInput(page: GroupPage) {
     maxSec: 30,
     silenceSec: 2,
     draft,
-    replacesDraft: true,
     sendsAfterAutoStop: true,
     sendSpoken(text) {
       const group = currentGroup.value

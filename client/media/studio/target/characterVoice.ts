@@ -2,7 +2,7 @@ import type { VoiceSetting } from '../../../../contract/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
-import { judgeReply } from '../../../shell/requests/replies.ts'
+import { isRefusal, judgeReply } from '../../../shell/requests/replies.ts'
 import { at } from '../../../shell/requests/requestTable.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { findSpeaker } from '../../voice/speakerVoice.ts'
@@ -32,10 +32,10 @@ export const chosenVoiceId = (key: string) =>
 /** True when the service has a skill under this key and took the voice. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
   const response = await fetch(at`/api/skills/${key}`, { ...jsonPost({ voice }), method: 'PATCH' })
-  return response.ok
+  return response.ok && !isRefusal(await response.json())
 }
 
-/** True when an agent or a legacy record took the voice. Rejects, with nothing changed, when the agent can't be saved. */
+/** True when an agent took the voice: nobody speaks from a legacy record alone. Rejects when the agent can't be saved. */
 export async function saveCharacterVoiceLocally(key: string, voice: VoiceSetting) {
   await agentStore.findAgent(key)
   const agent = findSpeaker(agentStore.agents, key)
@@ -45,7 +45,9 @@ export async function saveCharacterVoiceLocally(key: string, voice: VoiceSetting
   }
   const legacy = legacyCharacters()
   const entry = findSpeaker(legacy, key)
-  if (!entry) return Boolean(agent)
-  entry.voice = voice
-  return deviceStorage.setJson(LEGACY_CHARACTERS, legacy) || Boolean(agent)
+  if (entry) {
+    entry.voice = voice
+    deviceStorage.setJson(LEGACY_CHARACTERS, legacy)
+  }
+  return Boolean(agent)
 }

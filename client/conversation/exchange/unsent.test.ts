@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { chatService, kept, openChat } from '../testService.ts'
+
+test('a message that credits did not cover stays with its retry over a reload, until it went out', async () => {
+  let credits = 0
+  const service = chatService({
+    history: () => [kept('assistant', '早')],
+    send: () =>
+      credits
+        ? { reply: '' }
+        : Response.json({ error: 'insufficient_credits', need: 2, credits }, { status: 402 }),
+  })
+  const first = await openChat()
+  await first.write('在吗')
+  await first.wait(1000)
+  expect(first.screen.findAll('.again')).toHaveLength(1)
+  first.screen.unmount()
+
+  const second = await openChat()
+  await second.wait(100)
+  expect(second.bubbles()).toEqual(['早', '在吗'])
+  credits = 10
+  await second.screen.find('.again').trigger('click')
+  await second.wait(1000)
+  expect([second.bubbles(), second.screen.findAll('.again').length]).toEqual([['早', '在吗'], 0])
+  expect(service.bodies('send').map(({ message }) => message)).toEqual(['在吗', '在吗'])
+  second.screen.unmount()
+  expect(localStorage.getItem('rerev_unsent_小满')).toBeNull()
+})
+
+test('a message whose answer was cut off by a reload is only offered again when the service lacks it', async () => {
+  const history = [kept('assistant', '早')]
+  chatService({ history: () => history, send: () => new Promise(() => {}) })
+  const first = await openChat()
+  await first.write('到了')
+  await first.wait(400)
+  await first.write('没到')
+  await first.wait(400)
+  first.screen.unmount()
+  history.push(kept('user', '到了', { ts: '20260105_213000_000000' }))
+  const { screen, bubbles, wait } = await openChat()
+  await wait(100)
+  expect(bubbles()).toEqual(['早', '到了', '没到'])
+  expect(screen.findAll('.again')).toHaveLength(1)
+})

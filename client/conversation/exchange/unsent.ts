@@ -1,0 +1,36 @@
+import { skillMessagesOf } from '../../../contract/chat.ts'
+import { fieldsOf, listOf, optionalText } from '../../../contract/fields.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { type ChatEntry, entryOf } from '../entries.ts'
+
+/** Messages of a conversation that the service may not have: they outlive the screen, a reload and the login. */
+const keyOf = (slug: string) => `rerev_unsent_${slug}` as const
+
+const readRecords = (slug: string) => listOf(deviceStorage.json(keyOf(slug)), fieldsOf)
+
+function write(slug: string, records: object[]) {
+  if (records.length) deviceStorage.setJson(keyOf(slug), records)
+  else deviceStorage.remove(keyOf(slug))
+}
+
+/** Called before the message goes out, since the page may end before its answer. */
+export function keepUnsent(slug: string, { _unsentId, ...entry }: ChatEntry) {
+  const message = Object.entries(entry).filter(([name]) => !name.startsWith('_'))
+  write(slug, [...readRecords(slug), { ...Object.fromEntries(message), id: _unsentId }])
+}
+
+export function dropUnsent(slug: string, ...entries: ChatEntry[]) {
+  const ids = new Set(entries.map(({ _unsentId }) => _unsentId))
+  const records = readRecords(slug)
+  const left = records.filter(({ id }) => !ids.has(optionalText(id)))
+  if (left.length < records.length) write(slug, left)
+}
+
+/** What an earlier visit left over, as failed messages with their retry. */
+export const unsentEntries = (slug: string, shown: ChatEntry[]): ChatEntry[] =>
+  readRecords(slug).flatMap((record) => {
+    const id = optionalText(record.id)
+    const [message] = skillMessagesOf([record]) ?? []
+    if (!id || !message || shown.some(({ _unsentId }) => _unsentId === id)) return []
+    return entryOf({ ...message, _unsentId: id, _isLocal: true, _failed: true, _retryable: true })
+  })

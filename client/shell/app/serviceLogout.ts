@@ -1,0 +1,35 @@
+import { jsonPost } from '../../kit/jsonPost.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { sleep } from '../../kit/time.ts'
+
+/** Set while the service hasn't heard of a logout: its cookie still opens the account. */
+const UNHEARD = 'rerev_logout_unheard'
+const LONGEST_WAIT_MS = 3000
+
+const isUnheard = () => deviceStorage.text(UNHEARD) !== undefined
+/** A new login replaces the cookie, and a late logout would end it. */
+export const forgetLogout = () => deviceStorage.remove(UNHEARD)
+
+async function tell() {
+  try {
+    const signal = AbortSignal.timeout(LONGEST_WAIT_MS)
+    const response = await fetch('/api/server/logout', { ...jsonPost({}), signal })
+    if (response.ok) forgetLogout()
+  } catch {
+    // `finishLogout` makes up for it
+  }
+}
+
+/** Ends the login in the service, as far as that can be reached. */
+export async function logOutOfService() {
+  deviceStorage.setText(UNHEARD, '1')
+  await tell()
+}
+
+/** Goes on telling the service of a logout until it has heard. */
+export async function finishLogout() {
+  while (isUnheard()) {
+    await tell()
+    if (isUnheard()) await sleep(LONGEST_WAIT_MS)
+  }
+}

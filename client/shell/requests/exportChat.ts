@@ -1,0 +1,15 @@
+import { showToast } from '../notices/notices.ts'
+import { apiClient } from './apiClient.ts'
+import { authFetch } from './authFetch.ts'
+
+/** Saves a conversation as a file. The service is asked first, since a window that gets a refusal shows nothing of use. */
+export async function exportChat(slug: string) {
+  const address = apiClient.exportChat(slug)
+  try {
+    const response = await authFetch(address, { method: 'HEAD' }, { silent: true })
+    if (response.ok) return void window.open(address, '_blank')
+  } catch {
+    // Told like a refusal
+  }
+  showToast('导出失败，请重试', 'error')
+}
