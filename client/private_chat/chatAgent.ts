@@ -1,8 +1,9 @@
 import type { LocationQuery } from 'vue-router'
 import { type Agent, agentOf } from '../../contract/agent.ts'
 import { recordOf, textOf } from '../../contract/fields.ts'
-import { tabStorage } from '../kit/storage.ts'
+import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
+import { privateChatKey } from '../shell/stores/privateChats.ts'
 
 /** The record that the opening screen has left; it is read once. */
 function takeHandOff(): Agent | undefined {
@@ -13,10 +14,10 @@ function takeHandOff(): Agent | undefined {
 }
 
 /**
- * The agent that the route names, synchronously if it is already loaded. An unknown one becomes a stub, so that its
- * stored chat can still be read.
+ * The agent that the route names, synchronously if it is already loaded. An unknown one becomes a stub while its chat is
+ * stored, so that this can still be read; one that was deleted has none.
  */
-export function resolveChatAgent(query: LocationQuery): Agent | Promise<Agent> | undefined {
+export function resolveChatAgent(query: LocationQuery): Agent | Promise<Agent | undefined> | undefined {
   const aid = textOf(query.aid)
   const handed = takeHandOff()
   if (handed && (!aid || handed.id === aid)) return handed
@@ -35,5 +36,8 @@ export function resolveChatAgent(query: LocationQuery): Agent | Promise<Agent> |
     avatar,
   }
   const known = id ? agentStore.getAgentById(id) : byName()
-  return known ?? agentStore.findAgent(stub.id).then((found) => found ?? byName() ?? stub)
+  const isGone = () => agentStore.loaded && deviceStorage.text(privateChatKey(stub.id)) === undefined
+  return (
+    known ?? agentStore.findAgent(stub.id).then((found) => found ?? byName() ?? (isGone() ? undefined : stub))
+  )
 }

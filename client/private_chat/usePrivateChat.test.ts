@@ -73,10 +73,14 @@ test('the agent is looked up by id before name, and a hand-off for another agent
         { id: 'y', name: '晚' },
       ],
     },
+    'POST /api/agent/profile/delete': { status: 'ok' },
   })
   expect(await resolveChatAgent({ id: 'y', name: '晚' })).toMatchObject({ id: 'y' })
   tabStorage.setJson('pc_agent', { id: 'x' })
+  deviceStorage.setJson('rerev_private_chat_z', [])
   expect(await resolveChatAgent({ aid: 'z' })).toMatchObject({ id: 'z', name: 'z', emoji: '?' })
+  await agentStore.deleteAgent('z')
+  expect(await resolveChatAgent({ aid: 'z' })).toBeUndefined() // Its chat would still charge
   expect(await resolveChatAgent({})).toBeUndefined()
 })
 

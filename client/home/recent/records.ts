@@ -50,5 +50,3 @@ export function lastPrivateMessage(agentId: string): Fields | undefined {
   const stored = deviceStorage.json(privateChatKey(agentId))
   return Array.isArray(stored) ? fieldsOf(stored.at(-1)) : undefined
 }
-
-export const removePrivateChat = (agentId: string) => deviceStorage.remove(privateChatKey(agentId))

@@ -5,7 +5,7 @@ import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { favoritesStore } from '../../shell/stores/favourites.ts'
 import { cachedFriends, lastMessageTime, loadFriends } from '../recent/friendList.ts'
 import { loadAgents } from '../recent/listedAgents.ts'
-import { readGroups, removePrivateChat } from '../recent/records.ts'
+import { readGroups } from '../recent/records.ts'
 import type { RoleEntry } from '../recent/roleEntry.ts'
 import { roleRows } from './roleRows.ts'
 
@@ -88,7 +88,6 @@ export function useRoles() {
     if (kind === 'agent') {
       const { status } = await agentStore.deleteAgent(id)
       if (status !== 'ok') return false
-      removePrivateChat(id)
       await loadOwnAgents()
       return true
     }

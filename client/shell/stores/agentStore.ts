@@ -6,6 +6,7 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { favoritesStore } from './favourites.ts'
+import { privateChatKey } from './privateChats.ts'
 
 /** Built-in characters that no list of agents shows. */
 const hiddenAgentIds = ['zoririduv']
@@ -155,6 +156,8 @@ async function deleteAgent(id: string): Promise<AgentReply> {
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))
+    // Its chat could still be opened from the home screen, and would charge for each reply
+    deviceStorage.remove(privateChatKey(id))
     // Its favourite would open a chat that no longer exists
     if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id)
     const legacy = deviceStorage.json(legacyKey)
