@@ -78,6 +78,8 @@ export interface StoredPet {
   /** The affinity at its death, for a time rewind. */
   affinitySnapshot: number
   lastCheckTime: number
+  /** The keys of charges whose answer is missing, by what they are for: asking again doesn't pay again. */
+  openCharges: Record<string, string>
   memory: PetMemory
 }
 
@@ -101,12 +103,12 @@ const freshMemory = (now: number): PetMemory => ({
   lastNotify: {},
 })
 
-const numbersOf = (stored: unknown) =>
-  Object.fromEntries(
-    Object.entries(recordOf(stored)).filter(
-      (entry): entry is [string, number] => typeof entry[1] === 'number',
-    ),
-  )
+function valuesOf<Value>(stored: unknown, isValid: (value: unknown) => value is Value) {
+  const entries = Object.entries(recordOf(stored))
+  return Object.fromEntries(entries.filter((entry): entry is [string, Value] => isValid(entry[1])))
+}
+
+const numbersOf = (stored: unknown) => valuesOf(stored, (value) => typeof value === 'number')
 
 /** A valid pet from the stored record, or a new one. It always starts switched off. */
 export function petFrom(stored: unknown, now: number): StoredPet {
@@ -125,6 +127,7 @@ export function petFrom(stored: unknown, now: number): StoredPet {
     alive: record.alive !== false,
     affinitySnapshot: numberOf(record.affinitySnapshot, 0),
     lastCheckTime: numberOf(record.lastCheckTime, 0) || now,
+    openCharges: valuesOf(record.openCharges, (value) => typeof value === 'string'),
     memory: memoryFrom(record.memory, now),
   }
 }

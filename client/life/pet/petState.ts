@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { anyOf } from '../../kit/chance.ts'
+import { newKey } from '../../kit/ids.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import {
@@ -90,6 +91,17 @@ export function petNotify(kind: string, arg = '') {
   change({ memory: reaction.memory })
   if (reaction.action) petDoAction(reaction.action)
   if (reaction.line) petSay(reaction.line)
+}
+
+/** The key for a charge, stored before it is sent: one that a reload breaks off is then not paid a second time. */
+export function openCharge(purpose: string): string {
+  const key = petState.openCharges[purpose] ?? newKey('pet-')
+  change({ openCharges: { ...petState.openCharges, [purpose]: key } })
+  return key
+}
+export function closeCharge(purpose: string) {
+  const { [purpose]: _closed, ...others } = petState.openCharges
+  change({ openCharges: others })
 }
 
 /** Called every minute: a pet left alone for long speaks up now and then. */

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { recordOf } from '../../../contract/fields.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type MusicSessionState, musicSession } from '../../shell/stores/musicSession.ts'
-import { dataLines, fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
+import { dataLines, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import ListenTogether from './ListenTogether.vue'
 import MusicPlayer from './MusicPlayer.vue'
@@ -95,6 +96,27 @@ test('a refused message is resent under a new id, and a reply behind the closed 
   const [first, second] = service.bodies('POST */send') as Record<string, string>[]
   expect(first?.music_context).toContain('《歌A》- 某人（开放曲库），当前进度 00:00 / 00:00')
   expect(first?.client_msg_id).not.toBe(second?.client_msg_id)
+})
+
+test('a message whose answer was lost keeps its id, when it is resent and after a reload', async () => {
+  const service = fakeService({ 'POST /api/chat/ann/send': offline })
+  const first = await openPlayer()
+  await first.tap('聊天')
+  await first.tap('这首怎么样？')
+  await first.wait(50)
+  await first.tap('重发')
+  await first.wait(50)
+  first.screen.unmount()
+
+  service.answer({ 'POST /api/chat/ann/send': { reply: '好听' } })
+  const { tap, wait, page } = await mountScreen(MusicPlayer)
+  await tap('聊天')
+  await page.get('input[enterkeyhint="send"]').setValue('这首怎么样？')
+  await tap('发送')
+  await wait(50)
+  const ids = service.bodies('POST */send').map((body) => recordOf(body).client_msg_id)
+  expect([ids.length, new Set(ids).size]).toEqual([3, 1])
+  expect(musicSession.getMessages().map(({ content }) => content)).toEqual(['这首怎么样？', '好听'])
 })
 
 test.each([

@@ -53,6 +53,24 @@ test('a failed charge leaves the pet unfed', async () => {
   expect([petState.satiety, care.isCharging.value]).toEqual([70, false])
 })
 
+test('a revival whose answer was lost is not paid again after a reload; the next one is', async () => {
+  const dead = { alive: false, satiety: 0 }
+  const first = await open(dead)
+  first.service.answer({ [DEDUCT]: offline })
+  void first.care.buyRevival()
+  await first.wait(20_000)
+  loadPetState()
+  const { care, service } = await open({})
+  await care.buyRevival()
+  Object.assign(petState, dead)
+  await care.buyRevival()
+  const keyOf = ({ headers }: { headers?: HeadersInit }) => new Headers(headers).get('Idempotency-Key')
+  const [lost] = first.service.sent(DEDUCT).map(keyOf)
+  const [again, next] = service.sent(DEDUCT).map(keyOf)
+  expect(again).toBe(lost)
+  expect(next).not.toBe(lost)
+})
+
 test('revival and rewind restore the affinity, and a second rewind costs nothing', async () => {
   const { care, service, wait } = await open({ alive: false, satiety: 0, affinitySnapshot: 42 })
   expect(care.isDeathOpen.value).toBe(true)

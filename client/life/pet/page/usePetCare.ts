@@ -10,7 +10,9 @@ import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
 import { rewindPet } from '../petCore.ts'
 import {
   adoptNewPet,
+  closeCharge,
   feed,
+  openCharge,
   PET_COST,
   PET_TUNING,
   petSay,
@@ -50,7 +52,10 @@ export function usePetCare() {
   async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
     isCharging.value = true
     try {
-      const reply = deductReplyOf(await requestJson('/api/user/credits/deduct', jsonPost({ amount, note })))
+      const request = jsonPost({ amount, note })
+      const headers = { ...request.headers, 'Idempotency-Key': openCharge(note) }
+      const reply = deductReplyOf(await requestJson('/api/user/credits/deduct', { ...request, headers }))
+      closeCharge(note)
       if (!reply.ok) return tell(reply.error ?? '扣积分失败')
       userStore.credits = reply.credits ?? userStore.credits
       deliver()

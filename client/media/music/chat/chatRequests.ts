@@ -1,4 +1,4 @@
-import { idOf, recordOf } from '../../../../contract/fields.ts'
+import { type Fields, idOf, recordOf } from '../../../../contract/fields.ts'
 import {
   type HistoryLine,
   MUSIC_TURN_PREFIX,
@@ -17,7 +17,12 @@ import { musicFailureText, NO_ANSWER } from './chatTexts.ts'
 /** A failure whose message is meant for the user. */
 export class ChatFailure extends Error {}
 
+/** The service itself said that it failed, so nothing came of the message and nothing was paid for it. */
+export class ToldFailure extends ChatFailure {}
+
 export interface Turn {
+  /** The same for every try of one message, so that a lost answer isn't paid for again. */
+  id: string
   characterId: string
   message: string
   /** Asked at the moment of the request. */
@@ -25,14 +30,20 @@ export interface Turn {
   signal: AbortSignal
 }
 
-const commonFields = ({ message, context }: Turn) => ({
+export const newTurnId = () => `${MUSIC_TURN_PREFIX}${Date.now()}-${newKey('').slice(0, 6)}`
+
+const commonFields = ({ id, message, context }: Turn) => ({
   message,
   userName: userStore.username,
   music_context: context(),
-  client_msg_id: `${MUSIC_TURN_PREFIX}${Date.now()}-${newKey('').slice(0, 6)}`,
+  client_msg_id: id,
 })
 
 const bodyOf = async (response: Response) => recordOf(await response.json().catch(() => ({})))
+
+/** A refusal that gives no reason comes from somewhere on the way, and says nothing of the message. */
+const refusalFrom = (body: Fields) =>
+  new (body.error || body.message ? ToldFailure : ChatFailure)(musicFailureText(body))
 
 function spoken(answer: string) {
   if (!answer.trim()) throw new ChatFailure(NO_ANSWER)
@@ -44,7 +55,7 @@ export async function sendSkillChat(turn: Turn) {
   const request = jsonPost({ ...commonFields(turn), search: false })
   const response = await fetch(at`/api/chat/${turn.characterId}/send`, { ...request, signal: turn.signal })
   const body = await bodyOf(response)
-  if (!response.ok || (body.error && !body.reply)) throw new ChatFailure(musicFailureText(body))
+  if (!response.ok || (body.error && !body.reply)) throw refusalFrom(body)
   return spoken(idOf(body.reply || body.content))
 }
 
@@ -58,7 +69,7 @@ function withEvent(answer: string, event: PrivateChatStreamEvent | undefined) {
     case 'content_intercepted':
       return answer + (event.message || '这条回复被拦下了')
     case 'error':
-      throw new ChatFailure(event.error || NO_ANSWER)
+      throw new ToldFailure(event.error || NO_ANSWER)
     default:
       return answer
   }
@@ -69,7 +80,7 @@ export async function streamAgentChat(turn: Turn, history: HistoryLine[], show: 
   if (!agent) throw new ChatFailure('没找到这个智能体')
   const request = { ...commonFields(turn), agent, history, userAvatar: userStore.avatarUrl }
   const response = await privateChatClient.reply(request, turn.signal)
-  if (!response.ok) throw new ChatFailure(musicFailureText(await bodyOf(response)))
+  if (!response.ok) throw refusalFrom(await bodyOf(response))
   if (!response.body) throw new ChatFailure('聊天连接失败')
 
   let answer = ''

@@ -1,10 +1,10 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import { idOf, listOf, recordOf, textOf } from '../../../../contract/fields.ts'
+import { idOf, listOf, optionalText, recordOf, textOf } from '../../../../contract/fields.ts'
 import { type HistoryLine, SENT_HISTORY } from '../../../../contract/privateChat.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import type { Player } from '../player/usePlayer.ts'
-import { ChatFailure, sendSkillChat, streamAgentChat } from './chatRequests.ts'
+import { ChatFailure, newTurnId, sendSkillChat, streamAgentChat, ToldFailure } from './chatRequests.ts'
 import { buildMusicContext, NOT_SENT } from './chatTexts.ts'
 
 function lineOf(stored: unknown): HistoryLine {
@@ -22,24 +22,28 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
   const isSending = ref(false)
   const error = ref('')
   const unread = ref(0)
-  let lastSent = ''
+  /** It has an id as long as its answer is missing and nobody knows what came of it. */
+  let lastSent: { text: string; id?: string } | undefined
   let request: AbortController | undefined
 
   function open() {
     error.value = ''
     unread.value = 0
-    lines.value = listOf(musicSession.getMessages(), lineOf)
+    const stored = musicSession.getMessages()
+    lines.value = listOf(stored, lineOf)
+    const last = stored.at(-1)
+    if (last?.role === 'user') lastSent ??= { text: last.content, id: optionalText(last.client_msg_id) }
     isOpen.value = true
   }
 
-  function append(role: HistoryLine['role'], content: string) {
-    musicSession.addMessage({ role, content })
+  function append(role: HistoryLine['role'], content: string, client_msg_id?: string) {
+    musicSession.addMessage({ role, content, client_msg_id })
     lines.value = [...lines.value, { role, content }]
   }
 
-  function ask(message: string, signal: AbortSignal) {
+  function ask(id: string, message: string, signal: AbortSignal) {
     const context = () => buildMusicContext(song.value, position.value, mediaLength.value)
-    const turn = { characterId: idOf(session.value?.sourceId), message, context, signal }
+    const turn = { id, characterId: idOf(session.value?.sourceId), message, context, signal }
     if (session.value?.sourceType !== 'agent') return sendSkillChat(turn)
     const history = lines.value.filter(({ content }) => content).slice(-SENT_HISTORY)
     return streamAgentChat(turn, history, (answer) => {
@@ -51,17 +55,21 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
     isSending.value = true
     error.value = ''
     growing.value = ''
-    lastSent = text
-    if (isNew) append('user', text)
+    const id = (!isNew && lastSent?.id) || newTurnId()
+    const sent = { text, id: optionalText(id) }
+    lastSent = sent
+    if (isNew) append('user', text, id)
     request = new AbortController()
     const { signal } = request
     try {
-      const answer = await ask(text, signal)
+      const answer = await ask(id, text, signal)
       if (signal.aborted) return // The stored chat may be another session's by now
+      sent.id = undefined
       append('assistant', answer)
       refreshCredits().catch(() => {}) // The shown balance stays until the next refresh
       if (!isOpen.value) unread.value++
     } catch (failure) {
+      if (failure instanceof ToldFailure) sent.id = undefined
       if (!signal.aborted) error.value = failure instanceof ChatFailure ? failure.message : NOT_SENT
     } finally {
       isSending.value = false
@@ -72,11 +80,13 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
     const text = written.trim()
     if (!text || isSending.value) return
     draft.value = ''
-    void sendMusicChat(text, true)
+    // Written once more because no answer came, also before a reload: still the same message
+    const isRepeat = lastSent?.id !== undefined && lastSent.text === text
+    void sendMusicChat(text, !isRepeat)
   }
 
   function resend() {
-    if (lastSent && !isSending.value) void sendMusicChat(lastSent, false)
+    if (lastSent && !isSending.value) void sendMusicChat(lastSent.text, false)
   }
 
   onScopeDispose(() => request?.abort())
