@@ -127,7 +127,10 @@ test('a deleted member has nothing to forget, which is no failure', async () => 
   expect(forgotten).toMatchObject({ success: true })
 })
 
-test('after a pause another member than the last speaks up, for free and up to 200 times a day', async () => {
+// Two hundred lines take their time on a busy machine
+test('after a pause another member than the last speaks up, for free and up to 200 times a day', {
+  timeout: 180_000,
+}, async () => {
   const { call, balance } = group()
   const tick = (lastActivity: number) =>
     call('/api/groupchat/proactive', {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { StoryCheckpoint, StoryRecord, StoryStreamEvent } from '../../../contract/story.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { presets } from '../../seeds/stories/presets.ts'
@@ -12,18 +12,29 @@ async function begin(path: string, body: object, environment = {}) {
   const call = made.browser(login)
   const { id } = (await call(path, body)).story as StoryRecord
   const at = (rest: string, sent?: object) => call(`/api/story/${id}${rest}`, sent)
-  async function turn(request: object) {
-    const response = await made.ask(`/api/story/${id}/stream`, {
+  const post = (request: object) =>
+    made.ask(`/api/story/${id}/stream`, {
       method: 'POST',
       headers: login.headers,
       body: JSON.stringify(request),
     })
+  async function turn(request: object) {
+    const response = await post(request)
     return [...(await response.text()).matchAll(/^data: (\{.*)$/gm)].map(
       ([, json = '']) => JSON.parse(json) as StoryStreamEvent,
     )
   }
   const read = async () => (await at('')).story as StoryRecord
-  return { made, id, call, at, turn, read, balance: () => made.store.use(credits).balance(login.account) }
+  return {
+    made,
+    id,
+    call,
+    at,
+    post,
+    turn,
+    read,
+    balance: () => made.store.use(credits).balance(login.account),
+  }
 }
 const ferry = (environment = {}) => begin('/api/story/create', { preset_id: 'ferry' }, environment)
 
@@ -102,6 +113,26 @@ test('an invented world carries what the wizard picked its music by', async () =
   const world = { place: '灯塔', user_world: '爷爷失踪了' }
   const { read } = await begin('/api/story/create', { world, cast: [{ name: '老顾' }] })
   expect(await read()).toMatchObject({ ambient_seed: '灯塔', world: { detail: '爷爷失踪了' } })
+})
+
+test('a turn that the player leaves after its first words is written to its end, kept and paid', async () => {
+  const { peer, environment } = await testPeer()
+  const { post, read, balance } = await ferry(environment)
+  const before = balance()
+  peer.onMessage(
+    /此前/,
+    {
+      content:
+        '{"type":"narration","text":"雾散了"}\n{"type":"narration","text":"船来了"}\n{"type":"outcome"}',
+    },
+    { chunkSize: 4, latency: 10 },
+  )
+  const reader = (await post({ message: '等' })).body?.getReader()
+  let words = ''
+  while (!words.includes('雾散了')) words += Buffer.from((await reader?.read())?.value ?? []).toString()
+  await reader?.cancel()
+  await vi.waitFor(async () => expect((await read()).turns.at(-1)).toMatchObject({ text: '船来了' }))
+  expect(balance()).toBe(before - 2)
 })
 
 test('harm ends in a fall, and a bought candle revives', async () => {
