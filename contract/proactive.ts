@@ -23,10 +23,11 @@ export interface ProactiveStatus {
   agents: ProactiveAgent[]
 }
 
+/** What is left out stays as it is. */
 export interface ProactiveSettingsUpdate {
-  global_enabled: boolean
-  silent_night: boolean
-  agents: Record<string, boolean>
+  global_enabled?: boolean
+  silent_night?: boolean
+  agents?: Record<string, boolean>
 }
 
 export interface ScheduledTask {

@@ -24,6 +24,12 @@ export function trackEdits<Form extends object>(form: Form) {
       Object.assign(form, Object.fromEntries(untouched))
       saved(fields)
     },
+    /** Takes what the user entered. A field that wasn't read counts as stored the way the form showed it. */
+    edit(fields: Partial<Form>) {
+      for (const field of Object.keys(fields) as (keyof Form)[])
+        if (!stored.has(field)) stored.set(field, jsonOf(form[field]))
+      Object.assign(form, fields)
+    },
     /** The read fields that the user has changed, as copies. */
     changes(): Partial<Form> {
       const edited = [...stored.keys()].filter(isEdited).map((field) => [field, form[field]])
@@ -35,4 +41,22 @@ export function trackEdits<Form extends object>(form: Form) {
 }
 
 /** Also copies what Vue has made reactive. */
-const copyOf = <Value>(value: Value) => JSON.parse(JSON.stringify(value)) as Value
+export const copyOf = <Value>(value: Value) => JSON.parse(JSON.stringify(value)) as Value
+
+/**
+ * The stored list with what the user did to `before` to make it `after`: changed, added and removed entries, which are
+ * known by their ids. An entry that was removed elsewhere stays removed.
+ */
+export function withListEdits<Item extends { id: string }>(stored: Item[], before: Item[], after: Item[]) {
+  const find = (list: Item[], id: string) => list.find((item) => item.id === id)
+  const isChanged = (item: Item) => JSON.stringify(item) !== JSON.stringify(find(before, item.id))
+  const kept = stored.filter(({ id }) => find(after, id) || !find(before, id))
+  const added = after.filter(({ id }) => !find(before, id) && !find(stored, id))
+  return [
+    ...kept.map((item) => {
+      const own = find(after, item.id)
+      return own && isChanged(own) ? own : item
+    }),
+    ...added,
+  ]
+}

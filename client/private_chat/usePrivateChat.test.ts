@@ -172,7 +172,9 @@ test('an edit takes back the whole exchange before it sends, and recall ends aft
     [REPLY]: answer('一。二。'),
     'POST /api/agent/memory/remove': {},
   })
+  chat.pendingImages.value = ['/cat.png']
   await say('旧话')
+  chat.pendingImages.value = ['/next.png']
   const labelsFor = () => {
     const [first] = chat.history.messages.value
     if (first) chat.openMessageMenu(first, { x: 0, y: 0 })
@@ -184,6 +186,11 @@ test('an edit takes back the whole exchange before it sends, and recall ends aft
     { text: '旧话', assistant_text: '一。\n二。' },
   ])
   expect(texts()).toEqual(['新话', '一。', '二。'])
+  expect(service.bodies(REPLY).at(-1)).toMatchObject({ message: '新话', images: ['/cat.png'] })
+  expect([chat.history.messages.value[0]?.images, chat.pendingImages.value]).toEqual([
+    ['/cat.png'],
+    ['/next.png'],
+  ])
   expect(labelsFor()).toEqual(['引用', '复制', '编辑', '撤回', '删除'])
   await wait(120_000)
   expect(labelsFor()).not.toContain('撤回')

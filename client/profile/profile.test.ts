@@ -45,10 +45,7 @@ test('a change that comes during a save is saved after it', async () => {
   const service = fakeService({ 'PUT /api/user/profile': { success: true } })
   const { state } = await mountComposable(useProfile)
   await Promise.all([state.saveProfile({ name: '小雨' }), state.saveProfile({ avatar: '__img__' })])
-  expect(service.bodies('PUT /api/user/profile')).toEqual([
-    { name: '小雨' },
-    { name: '小雨', avatar: '__img__' },
-  ])
+  expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '小雨' }, { avatar: '__img__' }])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { defaultModelEntry, isDefaultModel } from '../../../contract/defaultModel.ts'
 import type { ModelEntry } from '../../../contract/settings.ts'
+import { copyOf, trackEdits, withListEdits } from '../../kit/edits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { type AppSettings, changeSettings, readSettings } from '../../shell/settings.ts'
 import { reasonOf } from './developerClient.ts'
@@ -17,33 +18,78 @@ export function useModelSettings() {
     activeId: '',
     vision: { model_id: '', api_key: '', base_url: '' },
     image: { enabled: false, model_id: 'wan2.6-image', api_key: '', base_url: IMAGE_PROVIDER_URL },
-    /** Counts the loads: each one starts the cards afresh. */
+    /** Counts the loads: each one starts the cards afresh. Before the first there is nothing to edit. */
     loads: 0,
+    hasFailed: false,
   })
+  const edits = { vision: trackEdits(draft.vision), image: trackEdits(draft.image) }
+  /** The models as they were read, or last saved. */
+  let read = { models: [] as ModelEntry[], activeId: '' }
   const notes = { models: useNote(), vision: useNote(), image: useNote(), restore: useNote() }
 
+  function showModels({ models = [], active_model_id = '' }: AppSettings) {
+    if (draft.activeId === read.activeId) draft.activeId = active_model_id
+    draft.models = withListEdits(models, read.models, draft.models)
+    read = { models: copyOf(models), activeId: active_model_id }
+  }
+
   async function load() {
+    draft.hasFailed = false
     try {
-      const { models, active_model_id = '', vision_model, wan_model } = await readSettings()
-      if (models) Object.assign(draft, { models, activeId: active_model_id })
-      Object.assign(draft.vision, vision_model)
+      const settings = await readSettings()
+      const { vision_model, wan_model } = settings
+      showModels(settings)
+      edits.vision.read({ ...draft.vision, ...vision_model })
       // Enabled without an address is the service's own picture model: the preset's address must not replace it
-      if (wan_model) draft.image = { enabled: false, model_id: '', api_key: '', base_url: '', ...wan_model }
+      const noPreset = { enabled: false, model_id: '', api_key: '', base_url: '' }
+      edits.image.read(wan_model ? { ...noPreset, ...wan_model } : { ...draft.image })
       draft.loads++
     } catch {
+      draft.hasFailed = true
       showToast('加载模型配置失败', 'error')
     }
   }
 
-  async function save(fields: AppSettings, note: ReturnType<typeof useNote>, failedText: string) {
+  async function save(
+    change: (settings: AppSettings) => AppSettings,
+    note: ReturnType<typeof useNote>,
+    failedText: string,
+  ) {
+    if (draft.loads === 0) return // What couldn't be read would be erased
     try {
-      await changeSettings((settings) => ({ ...settings, ...fields }))
+      const saved = await changeSettings((settings) => ({ ...settings, ...change(settings) }))
       note.show('已保存', SAVED_MS)
+      return saved
     } catch (failure) {
       note.show('')
       alert(`保存失败: ${reasonOf(failure)}`)
       showToast(`${failedText}: ${reasonOf(failure)}`, 'error')
     }
+  }
+
+  async function saveModels() {
+    const [models, activeId] = [copyOf(draft.models), draft.activeId]
+    const change = ({ models: stored = [], active_model_id = '' }: AppSettings) => ({
+      models: withListEdits(stored, read.models, models),
+      active_model_id: activeId === read.activeId ? active_model_id : activeId,
+    })
+    if (await save(change, notes.models, '保存模型配置失败')) read = { models, activeId }
+  }
+
+  async function saveVision() {
+    const changes = edits.vision.changes()
+    const whole = { ...draft.vision }
+    const change = ({ vision_model }: AppSettings) => ({
+      vision_model: { ...whole, ...vision_model, ...changes },
+    })
+    if (await save(change, notes.vision, '保存图像识别配置失败')) edits.vision.saved(changes)
+  }
+
+  async function saveImage() {
+    const changes = edits.image.changes()
+    const whole = { ...draft.image }
+    const change = ({ wan_model }: AppSettings) => ({ wan_model: { ...whole, ...wan_model, ...changes } })
+    if (await save(change, notes.image, '保存图像生成配置失败')) edits.image.saved(changes)
   }
 
   async function restoreDefault() {
@@ -71,9 +117,8 @@ export function useModelSettings() {
     load,
     restoreDefault,
     addModel: () => draft.models.push(newModelEntry()),
-    saveModels: () =>
-      save({ models: draft.models, active_model_id: draft.activeId }, notes.models, '保存模型配置失败'),
-    saveVision: () => save({ vision_model: { ...draft.vision } }, notes.vision, '保存图像识别配置失败'),
-    saveImage: () => save({ wan_model: { ...draft.image } }, notes.image, '保存图像生成配置失败'),
+    saveModels,
+    saveVision,
+    saveImage,
   }
 }

@@ -191,7 +191,12 @@ test('a late reply lands in its own group, also after the page has gone; a quote
 
 test('an edit is saved at once, and answered when the members have forgotten the old exchange', async () => {
   const { service, choose, page, tap, wait, requests } = await openGroup({
-    messages: [user('旧话'), reply('甲'), reply('乙'), user('后来')],
+    messages: [
+      { ...user('旧话'), images: ['https://a.test/cat.png'] },
+      reply('甲'),
+      reply('乙'),
+      user('后来'),
+    ],
   })
   const held = heldAnswer()
   service.answer({ 'POST */agent_memory/remove': async () => held.answer().then(() => ({})) })
@@ -205,6 +210,7 @@ test('an edit is saved at once, and answered when the members have forgotten the
     ['a', 'gone', 'b'].map((agent_id) => ({ agent_id, text: '旧话', assistant_text: '甲\n乙' })),
   )
   expect(requests()).toMatchObject([{ message: '新话' }])
+  expect(page.html()).toContain('/cat.png')
 
   await choose('新话', '↩️ 撤回')
   expect([lines(), pageNotice.value]).toEqual([['我:后来'], '已撤回'])

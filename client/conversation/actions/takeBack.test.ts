@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { question } from '../../shell/notices/notices.ts'
 import { fakeService, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { type ChatEntry, entryOf } from '../entries.ts'
@@ -51,6 +52,21 @@ test('what the service refuses to delete stays, with a toast', async () => {
   await recallMessage(chat, first)
   expect(left()).toEqual(['问'])
   expect(toasts()).toEqual(['删不掉'])
+})
+
+test('one picture of a message goes alone; words and pictures together go after a question', async () => {
+  const message = { ...kept('user', '看'), images: ['/1.png'] }
+  const service = fakeService({ 'POST *': { success: true } })
+  const { chat, left } = await chatWith([message, { ...message, content: '', images: ['/2.png'] }])
+  const [words, second] = chat.messages.value as [ChatEntry, ChatEntry]
+  await deleteMessage(chat, second)
+  expect(service.bodies('POST */delete')).toEqual([{ ts: message.ts, role: 'user', picture: '/2.png' }])
+  expect(left()).toEqual(['看'])
+
+  const asked = deleteMessage(chat, words)
+  question.answer(false)
+  await asked
+  expect(left()).toEqual(['看'])
 })
 
 test('a message that never reached the service is deleted here alone', async () => {

@@ -4,6 +4,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
+import { mayRemove } from '../chatkit/mayRemove.ts'
 import type { ChatEntry } from '../entries.ts'
 import { adoptStamps } from '../exchange/history.ts'
 import { dropUnsent } from '../exchange/unsent.ts'
@@ -13,10 +14,11 @@ const RECALL_WITHIN_MS = 120_000
 
 type Chat = Pick<ChatState, 'slug' | 'messages' | 'remove'>
 
-const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry) => [
+/** With `picture`, only that picture of the message is deleted. */
+const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry, picture?: string) => [
   'POST',
   at`/api/chat/${slug}/delete`,
-  { ts, role },
+  { ts, role, picture },
 ])
 const postForget = checked(recordOf, (slug: string, text: string, assistant_text: string) => [
   'POST',
@@ -68,7 +70,24 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
   return gone
 }
 
+async function deletePicture(chat: Chat, message: ChatEntry, picture: string) {
+  try {
+    await postDelete(chat.slug, message, picture)
+    chat.remove(message)
+  } catch (failure) {
+    showToast(failureText(failure, '删除失败'), 'error')
+  }
+}
+
+/** Each picture of a message has a bubble of its own, except that the first one shares it with the words. */
 export async function deleteMessage(chat: Chat, message: ChatEntry) {
+  const bubbles = chat.messages.value.filter((other) => isSameMessage(other, message))
+  const [picture, ...others] = message.images ?? []
+  if (picture && !others.length && !message.content && bubbles.length > 1 && !message._isLocal)
+    return deletePicture(chat, message, picture)
+  const pictures = bubbles.flatMap(({ images = [] }) => images)
+  const hasWords = bubbles.some(({ content }) => content.trim())
+  if (!(await mayRemove(pictures.length, hasWords))) return
   await deleteEntries(chat, [message], '删除失败')
 }
 

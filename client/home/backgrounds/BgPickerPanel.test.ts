@@ -25,7 +25,9 @@ test.each([
 ])('a stub target changes one field of the stored agent (answer: %s)', async (status, outcome) => {
   const service = fakeService({ 'GET */list': { agents: [agent] }, 'POST */save': { status } })
   expect(await removeBackground({ target: { id: 'a1', chatBackground: '/old.png' } })).toEqual(outcome)
-  expect(service.bodies('POST */save')).toEqual([{ agent: { ...agent, chatBackground: '' } }])
+  expect(service.bodies('POST */save')).toEqual([
+    { agent: { id: 'a1', chatBackground: '' }, only_changes: true },
+  ])
 })
 
 test('a group loses only its own entry, and the open chat hears of it', async () => {

@@ -1,4 +1,5 @@
 import { deviceStorage, type GuardedStorage } from '../../kit/storage.ts'
+import { handBackValue } from '../widgets/ownValueKey.ts'
 import { photoKey } from '../widgets/photoKey.ts'
 import {
   blocksOf,
@@ -58,8 +59,10 @@ export function createLauncherStore(storage = deviceStorage) {
   const change = (part: Partial<LauncherState>) => {
     const { blocks, hotseat, folders } = { ...getLauncherState(), ...part }
     // A photo is large, and nothing could show it again once its block is gone
-    for (const { id, widgetKey } of getLauncherState().blocks) {
-      if (widgetKey === 'photo' && !blocks.some((block) => block.id === id)) storage.remove(photoKey(id))
+    for (const old of getLauncherState().blocks) {
+      if (blocks.some(({ id }) => id === old.id)) continue
+      if (old.widgetKey === 'photo') storage.remove(photoKey(old.id))
+      handBackValue(storage, old)
     }
     state = { blocks, hotseat, folders }
     storage.setJson(LAUNCHER_KEY, state)

@@ -25,18 +25,19 @@ export function useLook() {
   const look = computed(() => ({ ...lookOf(stored.value), ...changes.value }))
   const saveTimer = useTimeout()
   let isLoaded = false
-  let isUnsaved = false
+  let unsaved: Partial<Look> = {}
 
   const apply = () => applyBubbleSettings({ ...stored.value, ...look.value })
 
   async function save() {
-    if (!isUnsaved) return true
-    isUnsaved = false
+    const fields = unsaved
+    if (Object.keys(fields).length === 0) return true
+    unsaved = {}
     try {
-      await changeSettings((settings) => ({ ...settings, ...lookOf(settings), ...changes.value }))
+      await changeSettings((settings) => ({ ...settings, ...fields }))
       return true
     } catch (failure) {
-      isUnsaved = true // The next change carries this one again
+      unsaved = { ...fields, ...unsaved } // The next save takes them along
       showToast(failureText(failure, '字号与气泡没有保存，请检查网络'), 'error')
       return false
     }
@@ -45,7 +46,7 @@ export function useLook() {
 
   function change(fields: Partial<Look>) {
     changes.value = { ...changes.value, ...fields }
-    isUnsaved = true
+    unsaved = { ...unsaved, ...fields }
     apply()
     if (isLoaded) saveTimer.start(SAVE_AFTER_MS, save)
   }
@@ -63,7 +64,7 @@ export function useLook() {
     stored.value = await readSettings().catch(() => ({})) // The defaults are shown
     isLoaded = true
     apply()
-    if (isUnsaved) saveTimer.start(SAVE_AFTER_MS, save)
+    if (Object.keys(unsaved).length > 0) saveTimer.start(SAVE_AFTER_MS, save)
   }
   void load()
 

@@ -6,6 +6,7 @@ import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import { readStepsToday } from './desk/steps.ts'
 import { useWeather } from './desk/useWeather.ts'
 import WaterWidget from './desk/WaterWidget.vue'
+import WidgetBody from './WidgetBody.vue'
 
 test('the cups of yesterday are not carried over midnight', async () => {
   deviceStorage.setJson('rerev_water_v1', { date: '2026-01-05', count: 8 })
@@ -18,6 +19,21 @@ test('the cups of yesterday are not carried over midnight', async () => {
   expect(screen.text()).toContain('0/8 杯')
   await tap('喝水')
   expect(deviceStorage.json('rerev_water_v1')).toEqual({ date: '2026-01-06', count: 1 })
+})
+
+test('each note on the desk keeps its own text, and all begin with the one that they shared', async () => {
+  deviceStorage.setText('rerev_note_v1', '买牛奶')
+  const note = (id: string) =>
+    mountScreen(WidgetBody, { props: { widgetKey: 'note', blk: { id, type: 'widget', page: 2 } } })
+  const first = await note('widget:note_1')
+  await vi.dynamicImportSettled()
+  await first.wait()
+  await first.tap('买牛奶')
+  await first.page.get('textarea').setValue('还书')
+  await first.tap('保存')
+  first.screen.unmount()
+  expect((await note('widget:note_2')).screen.text()).toContain('买牛奶')
+  expect((await note('widget:note_1')).screen.text()).toContain('还书')
 })
 
 test('steps count from the first reading of the day, and never below zero', () => {

@@ -30,7 +30,7 @@ async function open(status: object = { silent_night: true, agents }) {
   return { ...mounted, service, bridge, isOn }
 }
 
-test('switching a character on saves all switches and makes a plan; a failed save is taken back', async () => {
+test('switching a character on saves its switch alone and makes a plan; a failed save is taken back', async () => {
   const { service, tap, toasts, bridge, isOn } = await open()
   service.answer({ 'POST /api/proactive/settings': refused(400, {}) })
   await tap('阿岚')
@@ -39,11 +39,7 @@ test('switching a character on saves all switches and makes a plan; a failed sav
 
   service.answer({ 'POST /api/proactive/settings': { ok: true } })
   await tap('阿岚')
-  expect(service.bodies('POST */settings').at(-1)).toEqual({
-    global_enabled: true,
-    silent_night: true,
-    agents: { a1: true },
-  })
+  expect(service.bodies('POST */settings').at(-1)).toEqual({ agents: { a1: true } })
   expect(toasts()).toContain('今日计划已生成')
   expect(bridge.rescheduleProactive).toHaveBeenCalledOnce()
 })

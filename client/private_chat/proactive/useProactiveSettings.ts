@@ -1,5 +1,5 @@
 import { onMounted, reactive } from 'vue'
-import type { ProactiveAgent } from '../../../contract/proactive.ts'
+import type { ProactiveAgent, ProactiveSettingsUpdate } from '../../../contract/proactive.ts'
 import { callNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
@@ -33,11 +33,10 @@ export function useProactiveSettings() {
     state.isLoading = false
   }
 
-  async function saveProactiveSettings() {
-    const { global_enabled, silent_night } = state
-    const agents = Object.fromEntries(state.agents.map(({ slug, enabled }) => [slug, enabled]))
+  /** Sends the tapped switch alone: the others may have been changed elsewhere, and being on costs credits. */
+  async function saveProactiveSettings(change: ProactiveSettingsUpdate) {
     try {
-      await proactiveClient.saveSettings({ global_enabled, silent_night, agents })
+      await proactiveClient.saveSettings(change)
       return true
     } catch (failure) {
       showToast('设置保存失败，请重试', 'error')
@@ -51,7 +50,7 @@ export function useProactiveSettings() {
   async function toggleSwitch(name: 'global_enabled' | 'silent_night') {
     const before = state[name]
     state[name] = !before
-    if (!(await saveProactiveSettings())) state[name] = before
+    if (!(await saveProactiveSettings({ [name]: !before }))) state[name] = before
   }
 
   async function ensurePlan(slug: string) {
@@ -69,7 +68,7 @@ export function useProactiveSettings() {
     const isOn = !agent.enabled
     agent.enabled = isOn
     if (isOn) state.generating.add(agent.slug)
-    const isSaved = await saveProactiveSettings()
+    const isSaved = await saveProactiveSettings({ agents: { [agent.slug]: isOn } })
     if (!isSaved) agent.enabled = !isOn
     else if (isOn) {
       void reloadCredits()

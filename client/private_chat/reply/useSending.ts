@@ -8,6 +8,13 @@ import type { ChatState } from '../useChatState.ts'
 import { postReply, refusalText, type WatchedRequest, watchedRequest } from './postReply.ts'
 import { readReply } from './readReply.ts'
 
+export interface SendChoices {
+  isQuiet?: boolean
+  spoken?: string
+  /** The message that `spoken` replaces. */
+  edited?: PrivateMessage
+}
+
 /** The user's sends: one at a time, each under one id through all its repeats. */
 export function useSending(chat: ChatState) {
   const {
@@ -93,18 +100,23 @@ export function useSending(chat: ChatState) {
     reply_to: message?.replyTo,
   })
 
-  /** Moves what the user has put together into a new message, and gives the request for it. */
-  function takeMessage(text: string): PrivateChatRequest {
-    const images = pendingImages.value.length ? pendingImages.value : undefined
+  /**
+   * Moves what the user has put together into a new message, and gives the request for it. One that replaces `edited`
+   * keeps its pictures and its quote, and leaves those of the composer for the next.
+   */
+  function takeMessage(text: string, edited?: PrivateMessage): PrivateChatRequest {
+    const { images = [], replyTo } = edited ?? { images: pendingImages.value, replyTo: quote.value }
     const request = chat.requestFor(text, SENT_HISTORY)
     const [message] = history.append({
       role: 'user',
       content: text,
-      images,
-      replyTo: quote.value,
+      images: images.length ? images : undefined,
+      replyTo,
       isUnsent: true,
     })
-    const body = { ...request, ...sentFieldsOf(message), sticker_id: pendingStickerId.value || undefined }
+    const sticker_id = (!edited && pendingStickerId.value) || undefined
+    const body = { ...request, ...sentFieldsOf(message), sticker_id }
+    if (edited) return body
     quote.value = undefined
     pendingImages.value = []
     pendingStickerId.value = ''
@@ -121,11 +133,12 @@ export function useSending(chat: ChatState) {
    * Sends the draft, or `spoken` words in its place; while a reply is running these join the draft. A quiet send doesn't
    * come from the keyboard, and leaves that closed.
    */
-  async function sendPrivateMessage({ isQuiet = false, spoken = '' } = {}) {
+  async function sendPrivateMessage({ isQuiet = false, spoken = '', edited }: SendChoices = {}) {
     const text = (spoken || draft.value).trim()
-    const hasPictures = pendingImages.value.length > 0
+    const hasPictures = (edited ? (edited.images ?? []) : pendingImages.value).length > 0
     if ((!text && !hasPictures) || isReplying.value || isPreparing) {
       draft.value += spoken
+      if (edited?.images) pendingImages.value = [...pendingImages.value, ...edited.images]
       if (isQuiet && draft.value) keepForLater()
       return
     }
@@ -138,7 +151,7 @@ export function useSending(chat: ChatState) {
     }
     window.__petNotify?.('chat', chat.agent.value.name)
     lifeClient.chatPing(chatKey)
-    const body = takeMessage(text)
+    const body = takeMessage(text, edited)
     lastBody = body
     latestId.value = body.message_id
     chat.scrollToEnd()

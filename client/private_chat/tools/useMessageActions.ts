@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { mayTakeBack } from '../../conversation/chatkit/coins/cardRemoval.ts'
+import { mayRemove } from '../../conversation/chatkit/mayRemove.ts'
 import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../kit/clipboard.ts'
@@ -8,6 +9,8 @@ import type { Action } from '../../kit/ui/actions.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import { privateChatClient } from '../privateChatClient.ts'
+import type { SendChoices } from '../reply/useSending.ts'
+import { takeOwnPictures } from '../replyText.ts'
 import type { ChatState } from '../useChatState.ts'
 
 const RECALL_MS = 120_000
@@ -27,8 +30,8 @@ function exchangeOf(messages: PrivateMessage[], { id, role }: PrivateMessage): P
 }
 
 /** The menu of a pressed bubble, and what its items do. */
-export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
-  const { chatKey, agent, history, quote, draft, editedId, isReplying } = chat
+export function useMessageActions(chat: ChatState, send: (choices: SendChoices) => Promise<void>) {
+  const { chatKey, agent, history, quote, editedId, isReplying } = chat
   const menu = shallowRef<{ at: Point; actions: Action[] }>()
 
   /** Takes an exchange out of the chat and out of the agent's memory. */
@@ -49,11 +52,13 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
     if (isReplying.value) return showToast('等 ta 说完再修改吧')
     editedId.value = undefined
     await recallMessage(message)
-    const unsent = draft.value
-    draft.value = text
-    const sending = send()
-    draft.value ||= unsent
-    await sending
+    await send({ spoken: text, edited: message })
+  }
+
+  async function remove(message: PrivateMessage) {
+    const { text, pictures } = takeOwnPictures(message.content)
+    const count = pictures.length + (message.images?.length ?? 0)
+    if (await mayRemove(count, Boolean(text.trim()))) history.remove([message])
   }
 
   function openMessageMenu(message: PrivateMessage, at: Point) {
@@ -78,7 +83,7 @@ export function useMessageActions(chat: ChatState, send: () => Promise<void>) {
       ...(Date.now() - ts < RECALL_MS
         ? [{ label: '撤回', run: () => takeBack(() => recallMessage(message)) }]
         : []),
-      { label: '删除', divided: true, danger: true, run: () => takeBack(() => history.remove([message])) },
+      { label: '删除', divided: true, danger: true, run: () => takeBack(() => remove(message)) },
     ]
     menu.value = { at, actions }
   }

@@ -1,5 +1,6 @@
 import { computed, onMounted, reactive, ref } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
@@ -33,17 +34,13 @@ export function useProfile() {
   const isSaving = ref(false)
   const { cover, loadCover, uploadCover } = useCover()
   const displayName = computed(() => form.name.trim() || '未命名')
-  /** What the user changed on this visit; a load that answers later doesn't undo it. */
-  const edits: ProfileChange = {}
-  let isRead = false
+  const edits = trackEdits(form)
   /** A change came while a save was running, so another save follows it. */
   let isSavePending = false
 
   onMounted(async () => {
-    Object.assign(form, await fetchMirror(), edits)
-    const local = await fetchLocalProfile()
-    isRead = local !== undefined
-    Object.assign(form, local, edits)
+    edits.read(await fetchMirror())
+    edits.read((await fetchLocalProfile()) ?? {})
     avatarPicture.value = userAvatarUrl(form.avatar)
     await loadCover()
   })
@@ -58,19 +55,18 @@ export function useProfile() {
 
   /** Applies the change and saves: the local record first, then the account's mirror. */
   async function saveProfile(change: ProfileChange) {
-    Object.assign(edits, change)
-    Object.assign(form, change)
+    edits.edit(change)
     isSavePending = isSaving.value
     if (isSavePending) return
     isSaving.value = true
-    // Before the record is read, the form's other fields are blanks that would overwrite what is stored
-    const known: Partial<ProfileForm> = { ...(isRead ? form : edits) }
-    const { name, gender, avatar, bio, age, birthday } = known
+    const changes = edits.changes()
+    const { avatar: _avatar, ...mirrored } = changes
     try {
-      await profileClient.save({ name, gender, avatar, bio, age, birthday })
-      // If this fails, the next save updates the mirror
-      await profileClient.saveMirror({ nickname: name, name, gender, bio, age, birthday }).catch(() => {})
-      tellOtherScreens(known)
+      await profileClient.save(changes)
+      edits.saved(changes)
+      // If this fails, the next save of the field updates the mirror
+      await profileClient.saveMirror({ nickname: changes.name, ...mirrored }).catch(() => {})
+      tellOtherScreens(changes)
       showToast('已保存', 'success')
     } catch {
       showToast('保存失败，请稍后再试', 'error')

@@ -59,10 +59,7 @@ test('what is typed during the load or during a save is kept and saved', async (
   service.answer({ [MIRROR]: { success: true } })
   mirror.give({ success: true })
   await wait(50)
-  expect(service.bodies(SAVE)).toEqual([
-    { ...stored, bio: '新签名' },
-    { ...stored, bio: '新签名', age: 25 },
-  ])
+  expect(service.bodies(SAVE)).toEqual([{ bio: '新签名' }, { age: 25 }])
 })
 
 test.each([

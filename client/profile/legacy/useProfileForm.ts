@@ -37,7 +37,6 @@ export function useProfileForm() {
   /** What the user changed and the service hasn't stored yet; no load undoes it. */
   let unsaved: Partial<TypedProfile> = {}
   let croppedPicture: Blob | undefined
-  /** False while the form's other fields are blanks that would overwrite what is stored. */
   let isRead = false
   /** Loads and saves run one after another. */
   let queue = Promise.resolve()
@@ -84,7 +83,7 @@ export function useProfileForm() {
     const changes = unsaved
     if (Object.keys(changes).length === 0) return // An earlier save took them along
     const picture = croppedPicture
-    const { name, gender, avatar, bio, birthday, age: ageText } = isRead ? form : changes
+    const { name, gender, avatar, bio, birthday, age: ageText } = changes
     const age = ageText === undefined ? undefined : typedAge(ageText)
     statusTimer.stop()
     try {
@@ -94,7 +93,10 @@ export function useProfileForm() {
       status.value = `❌ 保存失败: ${failureText(failure, '网络错误')}`
       return
     }
-    if (unsaved === changes) unsaved = {}
+    const later = Object.entries(unsaved).filter(
+      ([field, value]) => value !== changes[field as keyof TypedProfile],
+    )
+    unsaved = Object.fromEntries(later)
     if (croppedPicture === picture) croppedPicture = undefined
     status.value = '已自动保存'
     if (avatar !== undefined) userStore.avatarUrl = userAvatarUrl(avatar)

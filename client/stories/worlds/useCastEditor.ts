@@ -1,18 +1,24 @@
 // Renaming the people of the open story.
 import { reactive } from 'vue'
+import { copyOf } from '../../kit/edits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { storyClient } from '../storyClient.ts'
 import { defaultAvatar, PLAIN_AVATAR, randomCastName } from './castNaming.ts'
 
-interface CastEditRow {
+interface Face {
   name: string
   avatar: string
+}
+
+interface CastEditRow extends Face {
   identity: string
 }
 
 export function useCastEditor({ state, panels, joined, closeSheets, patchStory }: StoryCore) {
+  /** As the editor opened, so that a save leaves alone what the user didn't touch. */
+  let before = { rows: [] as CastEditRow[], player: { name: '', avatar: '' } }
   const edit = reactive({ rows: [] as CastEditRow[], player: { name: '', avatar: '' }, isSaving: false })
 
   joined.openCastEditor = () => {
@@ -26,6 +32,7 @@ export function useCastEditor({ state, panels, joined, closeSheets, patchStory }
       identity: persona,
     }))
     edit.player = { name: story.world.player?.name ?? '', avatar: story.world.player?.avatar || PLAIN_AVATAR }
+    before = copyOf({ rows: edit.rows, player: edit.player })
     panels.castEditor = true
   }
 
@@ -41,11 +48,14 @@ export function useCastEditor({ state, panels, joined, closeSheets, patchStory }
   async function saveCastEdit() {
     const id = state.story?.id
     if (!id || edit.isSaving) return
-    const cast = edit.rows.map(({ name, avatar }, index) => ({ index, name: name.trim(), avatar }))
-    if (cast.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
+    const rows = edit.rows.map(({ name, avatar }, index) => ({ index, name: name.trim(), avatar }))
+    if (rows.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
+    const isSame = (one: Face, other?: Face) => one.name === other?.name && one.avatar === other.avatar
+    const cast = rows.filter((row) => !isSame(row, before.rows[row.index]))
     edit.isSaving = true
     try {
-      const player = { name: edit.player.name.trim(), avatar: edit.player.avatar }
+      const typed = { name: edit.player.name.trim(), avatar: edit.player.avatar }
+      const player = isSame(typed, before.player) ? undefined : typed
       patchStory((await storyClient.editCast(id, { cast, player })) ?? {}, id)
       if (state.story?.id === id) panels.castEditor = false
       showToast('名字和头像改好了，下一轮就按新的叫', 'success')

@@ -141,6 +141,17 @@ test('a deleted message is gone from the history and from the memory of the char
   expect((await send('我叫啥？')).reply).not.toContain('阿宁')
 })
 
+test('one picture of a message is deleted alone, and the last piece takes the message along', async () => {
+  const { send, read, history } = talk()
+  await send('', 'pictures', { images: ['/api/image/uploaded/1.png', '/api/image/uploaded/2.png'] })
+  const [mine] = await history()
+  const remove = (picture: string) => read('/api/chat/顾/delete', { ts: mine?.ts, role: 'user', picture })
+  await remove('/api/image/uploaded/1.png')
+  expect((await history())[0]?.images).toEqual(['/api/image/uploaded/2.png'])
+  await remove('/api/image/uploaded/2.png')
+  expect((await history()).some(({ role }) => role === 'user')).toBe(false)
+})
+
 test('a message recalled before its answer gets no answer and costs nothing', async () => {
   const { send, read, history, balance } = talk({ REPLY_PACE: '0.4' })
   const reply = send('发错了')

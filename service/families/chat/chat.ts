@@ -28,6 +28,7 @@ import { eraseCharacter } from './characterErasure.ts'
 import { conversationAsText } from './conversationAsText.ts'
 import { conversations } from './conversations.ts'
 import { initiative } from './initiative.ts'
+import { withoutPicture } from './withoutPicture.ts'
 
 const PAGE = 50
 const LARGEST_PAGE = 200
@@ -55,7 +56,12 @@ const Send = v.object({
 })
 const Search = v.object({ q: trimmedUpTo(200) })
 const Edit = v.object({ content: v.pipe(Text, v.trim(), v.minLength(1)) })
-const Message = v.object({ ts: Stamp, role: v.picklist(['user', 'assistant']) })
+const Message = v.object({
+  ts: Stamp,
+  role: v.picklist(['user', 'assistant']),
+  /** The only picture of the message to delete; without one the whole message goes. */
+  picture: v.optional(Address),
+})
 const Exchange = v.object({ text: v.optional(Text, ''), assistant_text: v.optional(Text, '') })
 const Intro = v.object({
   score: v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(6)),
@@ -193,6 +199,11 @@ export function chat(service: Service) {
     const message = at === undefined ? undefined : history.find(id, at)
     if (!message || message.role !== body.role) {
       return c.json({ success: false, error: '这条消息不在记录里了' }, 404)
+    }
+    const rest = body.picture && withoutPicture(message, body.picture)
+    if (rest) {
+      history.rewrite(id, message.at, rest.content, rest.extras)
+      return c.json({ success: true })
     }
     store.transaction(() => {
       conversation.withdraw(c.get('character'), (at) => at === message.at)

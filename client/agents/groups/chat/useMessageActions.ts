@@ -88,7 +88,7 @@ export function useMessageActions(page: GroupPage) {
     const exchange = exchangeOf(group.messages, old)
     edited.value = undefined
     removeMessages(group, exchange)
-    const message = page.addUserMessage(group, text.trim())
+    const message = page.addUserMessage(group, text.trim(), old)
     page.input.value?.keepWriting()
     await forget(group, exchange)
     page.streamGroupReply(group, message)

@@ -95,12 +95,15 @@ export function useSending(state: GroupState) {
     return message
   }
 
-  /** The message takes the composer's quote and pictures along. */
-  function addUserMessage(group: GroupChat, text: string) {
+  /** The message takes the composer's quote and pictures along. One that replaces `edited` keeps those that it had. */
+  function addUserMessage(group: GroupChat, text: string, edited?: GroupMessage) {
     const images = pendingImages.value.length ? [...pendingImages.value] : undefined
-    const message = newMessage({ type: 'user', text, replyTo: quote.value, images })
-    quote.value = undefined
-    pendingImages.value = []
+    const { replyTo, images: shown } = edited ?? { replyTo: quote.value, images }
+    const message = newMessage({ type: 'user', text, replyTo, images: shown })
+    if (!edited) {
+      quote.value = undefined
+      pendingImages.value = []
+    }
     void countGroupMemoryTip(group)
     return addMessage(group, message)
   }

@@ -1,5 +1,4 @@
-import { type InjectionKey, ref } from 'vue'
-import type { LauncherBlock } from '../../launcher/records.ts'
+import { ref } from 'vue'
 
 declare global {
   interface Window {
@@ -8,9 +7,6 @@ declare global {
     __wallNextSong?: () => void
   }
 }
-
-/** The block that a fun widget stands in. */
-export const blockKey: InjectionKey<LauncherBlock> = Symbol('widget block')
 
 const STYLES = '/widgets/wall.css'
 const hasStyles = ref(false)

@@ -1,8 +1,17 @@
 import { expect, test } from 'vitest'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { getBlocks, setBlocks } from '../../launcher/launcherStore.ts'
+import { ownValueKey } from '../ownValueKey.ts'
 import { photoKey } from '../photoKey.ts'
 import { placeWidget, resetDesk } from './deskChanges.ts'
+
+test('the text of a removed note waits for the next one', () => {
+  setBlocks([])
+  placeWidget('note', 1, { w: 2, h: 2 })
+  for (const { id } of getBlocks()) deviceStorage.setText(ownValueKey('rerev_note_v1', id), '还书')
+  setBlocks([])
+  expect(deviceStorage.text('rerev_note_v1')).toBe('还书')
+})
 
 test('a photo is kept as long as its block, and the reset spares the note', () => {
   setBlocks([])

@@ -1,0 +1,68 @@
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test'
+import { logIn } from './login.mjs'
+import { test } from './support.ts'
+
+/** The same account on another device. */
+async function secondDevice(
+  browser: Browser,
+  service: string,
+  user: Parameters<typeof logIn>[2],
+  options: BrowserContextOptions,
+) {
+  const context = await browser.newContext({ ...options, baseURL: service })
+  await logIn(context, service, user)
+  return context.newPage()
+}
+
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+
+async function openEditor(page: Page) {
+  await page.goto(`/#/edit?slug=${encodeURIComponent('林小满')}`)
+  await expect(page.getByLabel('人物性格')).toBeEnabled()
+  await expect(page.getByLabel('共同回忆')).toBeEnabled()
+}
+
+async function save(page: Page) {
+  await page.getByRole('button', { name: '保存修改' }).tap()
+  await expect(page.getByText('保存成功')).toBeVisible()
+}
+
+test('two devices that edit one character in turn keep each other’s changes', async ({
+  page,
+  browser,
+  newUser,
+  service,
+}) => {
+  const user = await newUser(page)
+  const other = await secondDevice(browser, service, user, phone)
+  await openEditor(page)
+  await openEditor(other)
+  await other.getByLabel('人物性格').fill('话少，爱笑')
+  await other.getByLabel('你的印象').fill('像夏天')
+  await save(other)
+  await page.getByLabel('年龄').fill('25')
+  await page.getByLabel('共同回忆').fill('')
+  await save(page)
+
+  await other.reload()
+  await expect(other.getByLabel('人物性格')).toHaveValue('话少，爱笑')
+  await expect(other.getByLabel('你的印象')).toHaveValue('像夏天')
+  await expect(other.getByLabel('年龄')).toHaveValue('25')
+  await expect(other.getByLabel('共同回忆')).toHaveValue('')
+  await other.context().close()
+})
+
+test('a persona that could not be read survives a save, and can be read again', async ({ page, newUser }) => {
+  await newUser(page)
+  await openEditor(page)
+  const persona = await page.getByLabel('人物性格').inputValue()
+  expect(persona).not.toBe('')
+  await page.route('**/persona', (route) => route.abort())
+  await page.reload()
+  await expect(page.getByLabel('共同回忆')).toBeEnabled({ timeout: 30_000 })
+  await page.getByLabel('年龄').fill('26')
+  await save(page)
+  await page.unroute('**/persona')
+  await page.getByRole('button', { name: '重试' }).tap()
+  await expect(page.getByLabel('人物性格')).toHaveValue(persona)
+})
