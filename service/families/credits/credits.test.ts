@@ -158,10 +158,8 @@ test('an invitation code rewards both at the registration; a wrong one can be co
   const friend = made.browser()
   const phone = '13712345678'
   await friend('/api/server/send-code', { phone })
-  const sentCode = () =>
-    /\d{6}/.exec(
-      readFileSync(join(made.settings.dataFolder, 'outbox.log'), 'utf8').split(phone)[1] ?? '',
-    )?.[0]
+  const sentCode = (to = phone) =>
+    /\d{6}/.exec(readFileSync(join(made.settings.dataFolder, 'outbox.log'), 'utf8').split(to)[1] ?? '')?.[0]
   const entries = { phone, code: sentCode(), password: 'abc123', nickname: '小雨' }
 
   expect(await friend('/api/server/register', { ...entries, invite_code: 'WRONG' })).toMatchObject({
@@ -170,6 +168,14 @@ test('an invitation code rewards both at the registration; a wrong one can be co
   expect(await friend('/api/server/register', { ...entries, invite_code })).toMatchObject({ success: true })
   expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([30, 515])
   expect((await ask('/api/afdian/invite/stats')).invitees).toMatchObject([{ username: '137****5678' }])
+
+  // Another friend, whose number looks the same once it is masked
+  const other = made.browser()
+  const alike = '13799995678'
+  await other('/api/server/send-code', { phone: alike })
+  const next = { ...entries, phone: alike, code: sentCode(alike), invite_code }
+  expect(await other('/api/server/register', next)).toMatchObject({ success: true })
+  expect(await balance()).toBe(60)
 
   const rewards = [
     '/api/afdian/checkin',
@@ -188,7 +194,7 @@ test('an invitation code rewards both at the registration; a wrong one can be co
     success: true,
   })
   expect(await claimAll()).toEqual([false, false, false, false])
-  expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([30, 0])
+  expect([await balance(), (await friend('/api/user/credits')).credits]).toEqual([60, 0])
 })
 
 test('after a random run of charges, refunds, rewards and repeats all figures agree with the ledger', async () => {

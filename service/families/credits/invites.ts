@@ -23,12 +23,8 @@ export function rewardInvitation({ store, now }: Service, inviter: number, invit
   if (!store.use(gifts).isNewcomer(invitee)) return
   const money = store.use(credits)
   const records = store.use(invitations)
-  const masked = `${phone.slice(0, 3)}****${phone.slice(-4)}`
-  // A friend who deletes the account and registers again isn't rewarded twice
-  if (!records.list(inviter).some((known) => known.invitee === masked)) {
-    records.add(inviter, masked, now())
-    money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())
-  }
+  records.add(inviter, `${phone.slice(0, 3)}****${phone.slice(-4)}`, now())
+  money.give(inviter, inviteRewards.inviter, { category: 'invite', note: '邀请好友注册' }, now())
   money.give(invitee, inviteRewards.invitee, { category: 'invite', note: INVITEE_NOTE }, now())
 }
 
