@@ -14,6 +14,8 @@ interface Checking {
 interface BodyChecking extends Checking {
   /** For a body that carries pictures, audio or a history: up to 20 MB instead of 256 kB. */
   large?: boolean
+  /** For a record that may hold a picture or two: up to 6 MB. */
+  medium?: boolean
   /** For a body of so many values that parsing it in one step would hold up other requests. */
   parse?: JsonParser
 }
@@ -36,8 +38,9 @@ export async function checkedBody<Schema extends v.GenericSchema>(
   schema: Schema,
   options: BodyChecking = {},
 ): Promise<v.InferOutput<Schema>> {
-  const limit = options.large ? jsonLimits.large : jsonLimits.small
-  return checked(schema, await readJson(c, limit, options.parse), options)
+  const { large, medium, parse } = options
+  const size = large ? 'large' : medium ? 'medium' : 'small'
+  return checked(schema, await readJson(c, jsonLimits[size], parse), options)
 }
 
 /** The query parameters, all of them texts, as the schema describes them. Refuses anything else with 400. */

@@ -80,9 +80,15 @@ test.each([
     JSON.stringify({ username: 'a'.repeat(300_000) }),
     413,
   ],
-  ['20 MB of brackets', '/api/settings', '['.repeat(20_000_000), 400],
+  ['20 MB of brackets', '/api/agent/profile/save', '['.repeat(20_000_000), 400],
   ['millions of wrong items', '/api/settings', `{"models":[${'1,'.repeat(9_000_000)}1]}`, 413],
   ['a picture as text', '/api/settings', JSON.stringify({ wallpaper: 'a'.repeat(5_000_000) }), 200],
+  [
+    'a record that every later request would read',
+    '/api/settings',
+    JSON.stringify({ a: 'a'.repeat(7e6) }),
+    413,
+  ],
   [
     'brackets and quotes inside a text',
     '/api/settings',

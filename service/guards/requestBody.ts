@@ -19,6 +19,8 @@ interface JsonLimit {
 
 export const jsonLimits = {
   small: { bytes: 256 * 1024, values: 50_000, error: '内容过大' },
+  /** A record that is read again with many requests. */
+  medium: { bytes: 6 * 1024 * 1024, values: 50_000, error: '内容过大' },
   large: { bytes: largestBody, values: 300_000, error: '文件过大，最大 20MB' },
 } satisfies Record<string, JsonLimit>
 

@@ -50,7 +50,7 @@ export function settings(service: Service) {
   routes.get('/', (c) => c.json(shown(records.read(c.get('account')))))
 
   routes.post('/', async (c) => {
-    const record = await checkedBody(c, Settings, { large: true })
+    const record = await checkedBody(c, Settings, { medium: true })
     const account = c.get('account')
     const stored = records.read(account)
     const before = shown(stored)

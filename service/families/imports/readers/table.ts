@@ -32,7 +32,7 @@ async function* recordsOf(rows: AsyncIterable<string[]>) {
     if (isFirst && isHeaderRow(cells)) header = cells
     else
       yield header
-        ? Object.fromEntries(header.map((name, column) => [name, cells[column]]))
+        ? Object.fromEntries(cells.slice(0, header.length).map((cell, column) => [header?.[column], cell]))
         : guessedRow(cells)
     isFirst = false
   }
