@@ -11,7 +11,10 @@ import { WrongSetting } from './wrongSetting.ts'
 function checkTimeZone(environment: NodeJS.ProcessEnv) {
   if (environment.TZ === '') delete environment.TZ // Else it would be UTC, not the machine's
   const isKnown = Intl.DateTimeFormat().resolvedOptions().timeZone || new Date().getTimezoneOffset() !== 0
-  if (environment.TZ && !isKnown) throw new WrongSetting('TZ must name a time zone, like Asia/Shanghai.')
+  // The system reads "UTC+8" as eight hours behind, and "+08:00" as no difference at all
+  const isDifference = /^(utc|gmt)?[+-]/i.test(environment.TZ ?? '')
+  if (environment.TZ && (!isKnown || isDifference))
+    throw new WrongSetting('TZ must name a time zone, like Asia/Shanghai.')
 }
 
 export function openService(environment: NodeJS.ProcessEnv): Service {

@@ -59,8 +59,8 @@ test('a data folder that cannot be used ends the start with one sentence', () =>
   expect(start({ DATA_DIR: newer })).toMatch(/^The data folder belongs to a newer version: .+$/)
 })
 
-test('an unknown time zone is refused, not taken for UTC', () => {
-  vi.stubEnv('TZ', 'Asia/Beijing')
+test.each(['Asia/Beijing', 'UTC+8', '+08:00'])('%s is refused, not taken for another time zone', (zone) => {
+  vi.stubEnv('TZ', zone)
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(start(process.env)).toMatch(/^TZ must name .+$/)
 })

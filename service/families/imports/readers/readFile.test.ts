@@ -179,12 +179,6 @@ const long = json([
   { messages: Array.from({ length: 5000 }, (_, n) => ({ role: 'user', content: `"]}\\${n} 这是一条消息` })) },
 ])
 
-test('a table with far more columns than its rows fill costs no more than its length', async () => {
-  const columns = Array.from({ length: 50_000 }, (_, n) => `c${n}`)
-  const table = `name,text,${columns}\n${'我,在\n'.repeat(20_000)}`
-  expect(await saidIn('wide.csv', table)).toHaveLength(20_000)
-})
-
 test('a document too large for one step is read whole', async () => {
   const said = await saidIn('a.json', long)
   expect([said.length, said.at(-1)]).toEqual([5000, '我>"]}\\4999 这是一条消息'])
@@ -200,6 +194,7 @@ function forged(place: number, value: number) {
 test.each([
   ['empty.txt', '', '文件是空的'],
   ['cut.json', long.slice(0, -40), '文件不完整'],
+  ['wide.csv', `name,text\n${',,'.repeat(1000)}`, '太多'],
   ['cut.csv', 'name,text\n林夏,"在', '文件不完整'],
   ['cut.zip', forged(8, 0).subarray(0, 60), '文件不完整'],
   ['deep.json', '['.repeat(500_000), '结构太复杂'],

@@ -1,10 +1,12 @@
 import { Readable } from 'node:stream'
 import { Refusal } from '../../../guards/refusal.ts'
 import { breathe } from '../breathe.ts'
-import { cutShort, type Message, momentOf } from './conversation.ts'
+import { cutShort, type Message, momentOf, tooMuch } from './conversation.ts'
 import { isHeaderRow, messagesOfRows } from './records.ts'
 
 const PIECE = 32 * 1024
+/** A row is held whole, and each of its cells takes far more memory than it has letters. */
+const MOST_COLUMNS = 1000
 
 async function* piecesOf(text: string) {
   for (let at = 0, end = 0; at < text.length; at = end) {
@@ -43,7 +45,16 @@ export async function readTable(text: string): Promise<Message[]> {
   const { parse } = await import('csv-parse')
   const [firstLine = ''] = text.slice(0, 2000).split('\n')
   const delimiter = ['\t', ',', ';'].find((char) => firstLine.includes(char))
-  const parser = parse({ delimiter, relax_quotes: true, relax_column_count: true, skip_empty_lines: true })
+  const parser = parse({
+    delimiter,
+    relax_quotes: true,
+    relax_column_count: true,
+    skip_empty_lines: true,
+    cast(cell, { index }) {
+      if (index >= MOST_COLUMNS) throw tooMuch()
+      return cell
+    },
+  })
   try {
     return await messagesOfRows(recordsOf(Readable.from(piecesOf(text)).pipe(parser)))
   } catch (failure) {
