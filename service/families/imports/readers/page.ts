@@ -5,6 +5,8 @@ import { growingText } from './growingText.ts'
 
 const PIECE = 32 * 1024
 const DEEPEST = 2000
+/** Of one element, whose attributes are all held until it is complete. */
+const MOST_ATTRIBUTES = 1000
 const blocks = /^(p|div|br|li|tr|h[1-6]|section|article|blockquote|pre|dt|dd|hr)$/
 
 /** What an element is, by the words in its class. */
@@ -41,6 +43,8 @@ export async function readPage(html: string) {
   let speaker = ''
   let at: number | undefined
   const text = growingText()
+  let attributeCount = 0
+  const tooComplex = () => unreadable('文件的结构太复杂，读不了')
 
   function closePart({ part, side }: Element) {
     if (part !== 'speaker' && part !== 'time' && part !== 'words') return
@@ -56,10 +60,16 @@ export async function readPage(html: string) {
   }
 
   const parser = new Parser({
+    onopentagname() {
+      attributeCount = 0
+    },
+    onattribute() {
+      if (++attributeCount > MOST_ATTRIBUTES) throw tooComplex()
+    },
     onopentag(tag, attributes) {
       const classes = (attributes.class ?? '').slice(0, 200).replaceAll('_', ' ')
       const element = elementOf(tag, classes, open.at(-1) ?? {})
-      if (open.push(element) > DEEPEST) throw unreadable('文件的结构太复杂，读不了')
+      if (open.push(element) > DEEPEST) throw tooComplex()
       if (tag === 'script') scripts.push('')
       if (tag === 'br' && element.part === 'words') held.words.add('\n')
       if (blocks.test(tag) || tag === 'td') text.add(tag === 'td' ? ' ' : '\n')

@@ -197,6 +197,7 @@ test.each([
   ['wide.csv', `name,text\n${',,'.repeat(1000)}`, '太多'],
   ['cut.csv', 'name,text\n林夏,"在', '文件不完整'],
   ['cut.zip', forged(8, 0).subarray(0, 60), '文件不完整'],
+  ['wide.html', `<p ${Array.from({ length: 2000 }, (_, n) => `a${n}`).join(' ')}>`, '结构太复杂'],
   ['deep.json', '['.repeat(500_000), '结构太复杂'],
   ['unknown.txt', hex('0001fe9a0304'), '认不出'],
   ['locked.zip', forged(8, 1), '已加密'],
