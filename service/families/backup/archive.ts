@@ -109,9 +109,18 @@ export function* linesOfBytes(document: Buffer) {
   }
 }
 
+const tooMuch = () => new Refusal(413, '备份里的内容太多，无法恢复')
+
 /** Rows are merged by maps in memory, except for messages. */
-const mostRows: Partial<Record<string, number>> = { character: 10_000, file: 50_000, chat_message: 5_000_000 }
+const MOST_FILES = 50_000
+const mostRows: Partial<Record<string, number>> = {
+  character: 10_000,
+  file: MOST_FILES,
+  chat_message: 5_000_000,
+}
 const MOST_OTHER_ROWS = 300_000
+/** Every file is a part, and a thousand rows are. */
+const MOST_PARTS = 2 * MOST_FILES
 
 /** Refuses a document once it has more rows of one table than a restore can merge. */
 function rowCounter() {
@@ -119,7 +128,7 @@ function rowCounter() {
   return ({ table, rows }: { table: string; rows: unknown[] }) => {
     const count = (counts.get(table) ?? 0) + rows.length
     counts.set(table, count)
-    if (count > (mostRows[table] ?? MOST_OTHER_ROWS)) throw new Refusal(413, '备份里的内容太多，无法恢复')
+    if (count > (mostRows[table] ?? MOST_OTHER_ROWS)) throw tooMuch()
   }
 }
 
@@ -183,8 +192,10 @@ export async function restoreArchive(
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}
   try {
+    let partCount = 0
     for await (const bytes of parts) {
       if (bytes.length > LARGEST_PART) break
+      if (++partCount > MOST_PARTS) throw tooMuch()
       const file = fileIn(bytes)
       if (file) {
         await addFile(file.id, Buffer.from(file.base64.toString('latin1'), 'base64'))

@@ -249,6 +249,15 @@ test('an edited file forges no money or model, reaches no other account and name
   ])
 })
 
+test('a file of countless tiny parts is refused', async () => {
+  const user = phone()
+  const exported = await user.exported()
+  const parts = '{"localstorage":{}},'.repeat(200_000)
+  expect(await user.importing(exported.replace('"parts":[', `$&${parts}`))).toMatchObject({
+    error: '备份里的内容太多，无法恢复',
+  })
+})
+
 test('a file with a value on which later requests would fail is refused whole; a sound one is taken', async () => {
   const old = phone()
   addOwnCharacter(old)
