@@ -18,6 +18,8 @@ export interface EngineRequest {
 
 const TIMEOUT_MS = 110_000
 const LONGEST_EXPLANATION = 1000
+/** A proxy's own error page may take the place of the answer. */
+const LONGEST_ERROR_PAGE = 10_000
 const MAX_BYTES = 20 * 1024 * 1024
 
 const refusals: Record<number, string> = {
@@ -40,7 +42,7 @@ function explanationIn(answer: string): string {
   try {
     reply = fieldsOf(JSON.parse(answer))
   } catch {
-    return answer.replace(/<[^>]*>|\s+/g, ' ').trim()
+    return answer.slice(0, LONGEST_ERROR_PAGE).replace(/<[^>]*>|\s+/g, ' ').trim()
   }
   const { error, message, msg, detail } = reply ?? {}
   const [first] = Array.isArray(detail) ? detail : []

@@ -155,6 +155,11 @@ test("a provider's explanation reaches the diagnostics without the key, and the 
   expect(calls()[0]?.error).not.toContain('sk-main')
 })
 
+test('an error page of a million brackets is read in no time', async () => {
+  const { models, request } = withStub(async () => new Response('<'.repeat(1e6), { status: 502 }))
+  await expect(models.text(request)).rejects.toThrow(ModelFailure)
+})
+
 test('every request fits the declared window, with the beginning and end of what is too long', async () => {
   const { models, request, sent } = withStub(async () => byteByByte(delta('好') + done), {
     MODEL_CONTEXT: '4096',
