@@ -21,6 +21,7 @@ export function openService(environment: NodeJS.ProcessEnv): Service {
   checkTimeZone(environment)
   const settings = settingsFrom(environment)
   const service = { store: openStore(settings), settings, now: () => Date.now() }
+  service.store.holdFolder()
   service.store.use(undoLog).undoKilledRestores()
   // After the undo, which may bring back a record as an earlier version stored it
   service.store.use(appSettings).encryptClearKeys()

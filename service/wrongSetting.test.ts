@@ -59,6 +59,14 @@ test('a data folder that cannot be used ends the start with one sentence', () =>
   expect(start({ DATA_DIR: newer })).toMatch(/^The data folder belongs to a newer version: .+$/)
 })
 
+test('a second service on the same folder is refused until the first has ended', () => {
+  const environment = { DATA_DIR: mkdtempSync(join(tmpdir(), 'service-')), DEVELOPER_PASSWORD: 'set' }
+  const { store } = openService(environment)
+  expect(() => openService(environment)).toThrow(/^Another service runs on this data folder/)
+  store.close()
+  openService(environment).store.close()
+}, 15_000)
+
 test.each(['Asia/Beijing', 'UTC+8', '+08:00'])('%s is refused, not taken for another time zone', (zone) => {
   vi.stubEnv('TZ', zone)
   onTestFinished(() => void vi.unstubAllEnvs())

@@ -42,7 +42,10 @@ function explanationIn(answer: string): string {
   try {
     reply = fieldsOf(JSON.parse(answer))
   } catch {
-    return answer.slice(0, LONGEST_ERROR_PAGE).replace(/<[^>]*>|\s+/g, ' ').trim()
+    return answer
+      .slice(0, LONGEST_ERROR_PAGE)
+      .replace(/<[^>]*>|\s+/g, ' ')
+      .trim()
   }
   const { error, message, msg, detail } = reply ?? {}
   const [first] = Array.isArray(detail) ? detail : []

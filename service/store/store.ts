@@ -18,6 +18,7 @@ export class Store {
   /** Holds the key under which model keys are encrypted, so that the SQLite file alone gives none away. */
   readonly keyFile: string
   readonly #file: string
+  #lock: Database | undefined
   readonly #records = new Map<unknown, unknown>()
   #depth = 0
   #afterwards: (() => void)[] = []
@@ -32,7 +33,7 @@ export class Store {
     this.#file = join(folder, 'service.sqlite')
     writeFileSync(this.#file, '', { flag: 'a', mode: 0o600 })
     this.db = new DatabaseSync(this.#file)
-    // Another program may have the file open, `npm run dev` for one; a write then waits for its turn
+    // Another program may have the file open, `npm run operator` for one; a write then waits for its turn
     this.db.exec('pragma busy_timeout = 5000')
     this.db.exec('pragma journal_mode = wal; pragma synchronous = normal')
     // Deleted conversations must not stay readable in the file's free pages
@@ -113,8 +114,22 @@ export class Store {
     }
   }
 
+  /** Two services on one folder would undo each other's restores. The lock ends with the process, however that ends. */
+  holdFolder() {
+    const lock = new DatabaseSync(`${this.#file}.lock`)
+    this.#lock = lock
+    try {
+      lock.exec('pragma busy_timeout = 5000; begin exclusive') // A service that is being restarted takes a moment to end
+    } catch {
+      throw new WrongSetting(
+        'Another service runs on this data folder: end it, or name another folder in DATA_DIR.',
+      )
+    }
+  }
+
   close() {
     this.db.close()
+    this.#lock?.close()
   }
 
   #migrate() {
