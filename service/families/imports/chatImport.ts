@@ -15,7 +15,7 @@ import type { Service } from '../../service.ts'
 import { chatArchives } from '../../store/chats/chatArchives.ts'
 import { commitConversations } from './commit.ts'
 import { type Conversation, unreadable } from './readers/conversation.ts'
-import { readFile, readText } from './readers/readFile.ts'
+import { readFile, readPasted } from './readers/readFile.ts'
 
 /** A parsed export waits in memory only: what the user doesn't choose is never stored. */
 const JOB_KEPT_MS = 60 * 60_000
@@ -64,7 +64,7 @@ async function readRequest(c: Context) {
     return readFile(file.name, file.bytes)
   }
   const { text, filename } = await checkedBody(c, Pasted, { large: true })
-  return readText(filename.slice(-200), [text])
+  return readPasted(filename.slice(-200), text)
 }
 
 /** Conversations held with other assistants, and their archives: /api/chat-import/. */

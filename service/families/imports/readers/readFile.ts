@@ -75,7 +75,7 @@ async function readHtml(fileName: string, html: string): Promise<Reading> {
 const LONGEST_TEXT = 40_000_000
 
 /** Goes by the content where that is plain, and else by the ending of the name. */
-export async function readText(fileName: string, pieces: string[]): Promise<Reading> {
+async function readText(fileName: string, pieces: string[]): Promise<Reading> {
   const start = pieces
     .find((piece) => piece.trim())
     ?.trimStart()
@@ -118,6 +118,9 @@ async function readZip(zip: Uint8Array): Promise<Reading> {
 }
 
 const oneByOne = workQueue()
+
+/** Reads a pasted text like a file of that name. */
+export const readPasted = (fileName: string, text: string) => oneByOne(() => readText(fileName, [text]))
 
 /** Reads an uploaded file in slices, or refuses it with the reason. */
 export async function readFile(fileName: string, bytes: Uint8Array): Promise<Reading> {
