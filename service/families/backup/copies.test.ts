@@ -1,8 +1,10 @@
 // A data folder and its copies, on which an account goes on apart.
 import { expect, test, vi } from 'vitest'
+import type { PlazaRoleData } from '../../../contract/plaza.ts'
 import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import { contextTiers } from '../../store/accounts/contextTiers.ts'
 import { agents } from '../../store/characters/agents.ts'
+import { type Listing, plazaRoles } from '../../store/characters/plazaRoles.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
@@ -13,7 +15,7 @@ import { localDay } from '../../store/localTime.ts'
 import { credits } from '../../store/money/credits.ts'
 import { stories } from '../../store/stories/stories.ts'
 import { faultsInRandomRun } from './randomRun.ts'
-import { copyOf, type Phone, password, phone } from './testPhone.ts'
+import { cloudFolder, copyOf, type Phone, password, phone } from './testPhone.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -158,3 +160,49 @@ test.each([1, 2, 3])(
   'whatever happens on copies and other devices, nothing is lost or confused (run %i)',
   async (seed) => expect(await faultsInRandomRun(seed, 40)).toEqual([]),
 )
+
+test('what the user has taken off the public shelves stays off them after a restore, on any device', async () => {
+  const cloud = cloudFolder()
+  const author = phone(cloud)
+  const other = phone(cloud)
+  const publicId = 'rolethatstayed'
+  const shelves = ({ all }: Phone) => [
+    all('select id from plaza_role where account_id is not null').length,
+    all('select id from story_upload where account_id is not null').length,
+    all('select id from voice where account_id is not null and is_listed').length,
+  ]
+  const content = '巷口有一盏纸灯。'.repeat(60)
+  await author.call('/api/story/plaza/upload', { kind: 'original', title: '纸灯', content })
+  const { id: voice } = await author.call('/api/mimo-tts/voice-design/publish', {
+    name: '小纸',
+    desc: '温柔',
+  })
+  author.store.use(plazaRoles).save({
+    publicId,
+    account: author.account,
+    author: String(author.account),
+    listing: { name: '阿岚', tags: [], creator_name: '' } as unknown as Listing,
+    data: { name: '阿岚' } as PlazaRoleData,
+    review: { status: 'approved', reason: '' },
+    createdAt: author.now(),
+  })
+  await author.save()
+  await other.restore()
+  expect([shelves(author), shelves(other)]).toEqual([
+    [1, 1, 1],
+    [1, 1, 1],
+  ])
+
+  await other.call(`/api/server/plaza/delete/${publicId}`, {})
+  await other.call(`/api/mimo-tts/voices/${voice}`, undefined, { method: 'DELETE' })
+  await other.call('/api/user/reset', undefined, { method: 'DELETE' })
+  await author.save()
+  await other.restore()
+  expect(shelves(other)).toEqual([0, 0, 0])
+  await other.save()
+  const fresh = phone(cloud)
+  await fresh.restore()
+  expect(shelves(fresh)).toEqual([0, 0, 0])
+  // The device on which they still stand goes on
+  expect(shelves(author)).toEqual([1, 1, 1])
+})

@@ -214,6 +214,7 @@ test('an empty data folder gets every row of the account, with its models and pu
   const [old, fresh] = [device(), device(1)]
   for (const { service } of [old, fresh]) seedActivities(service)
   fillStanding(old)
+  old.store.db.exec("update withdrawn set id = 'another'") // Else it would name the story and the role
   const model = {
     id: 'm',
     name: 'm',

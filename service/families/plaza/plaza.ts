@@ -10,6 +10,7 @@ import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import { scheduler } from '../../scheduler.ts'
 import type { Service } from '../../service.ts'
+import { withdrawals } from '../../store/archive/withdrawals.ts'
 import { plazaRoles } from '../../store/characters/plazaRoles.ts'
 import { HOUR_MS } from '../../time.ts'
 import { roleAccess } from './access.ts'
@@ -121,6 +122,7 @@ export function plaza(service: Service) {
     const role = roles.has(id) && access.writableRole(id, c.get('account'), creator_token)
     if (!role) throw new Refusal(404, '角色不存在或已下架')
     roles.remove(role.id)
+    if (role.account !== null) store.use(withdrawals).note(role.account, id)
     files.remove(id)
     return c.json({ success: true })
   })

@@ -12,6 +12,7 @@ import { plazaPrices } from '../../../contract/prices.ts'
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
+import { withdrawals } from '../../store/archive/withdrawals.ts'
 import { type Listing, plazaRoles, type StoredRole } from '../../store/characters/plazaRoles.ts'
 import { cutTo } from '../../text.ts'
 import { presets } from '../voice/presets.ts'
@@ -106,6 +107,7 @@ export function publishing(service: Service) {
         bytes: Buffer.from(JSON.stringify(data)),
       }
       store.transaction(() => {
+        store.use(withdrawals).forget(account, id)
         roles.save({
           publicId: id,
           account,

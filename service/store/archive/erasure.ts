@@ -8,6 +8,7 @@ import { archivedTables } from './archivedTables.ts'
 import { endedCharacters } from './endedCharacters.ts'
 import { chatFilePurposes, chatTables, settingTables } from './tableRules.ts'
 import { keyColumnsOf } from './undoLog.ts'
+import { withdrawals } from './withdrawals.ts'
 
 const BATCH_ROWS = 250
 
@@ -76,6 +77,7 @@ export function erasure(store: Store) {
   function noteEnded(kind: AccountErasure | CharacterErasure, id: number) {
     if (kind === 'character') store.use(endedCharacters).noteOne(id)
     if (kind === 'reset' || kind === 'wipe') store.use(endedCharacters).noteAll(id)
+    if (kind === 'reset') store.use(withdrawals).noteAll(id)
   }
 
   function removalOf(kind: AccountErasure | CharacterErasure, table: string, where: string) {

@@ -18,6 +18,7 @@ import { rowMerge } from './rowMerge.ts'
 import { seededRows } from './seededRows.ts'
 import { type Standing, standingAdoption } from './standing/standing.ts'
 import { undoLog, type Writes } from './undoLog.ts'
+import { withdrawals } from './withdrawals.ts'
 
 interface Source {
   origin: string
@@ -177,6 +178,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     const counts = yield* rows.finish()
     const adoption = standingAdoption(store, account, writes)
     yield* adoption.addRows(standings)
+    yield* store.use(withdrawals).unlistVoices(account, writes)
     // Last, since they take longest: whoever reads meanwhile finds the characters whole
     const messages = yield* addMessages(rows.characterId, writes)
 

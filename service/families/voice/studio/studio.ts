@@ -14,6 +14,7 @@ import { Refusal } from '../../../guards/refusal.ts'
 import { soundKind } from '../../../guards/sounds.ts'
 import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
+import { withdrawals } from '../../../store/archive/withdrawals.ts'
 import { voices } from '../../../store/characters/voices.ts'
 import { files } from '../../../store/files.ts'
 import { credits } from '../../../store/money/credits.ts'
@@ -55,6 +56,7 @@ const audioResponse = ({ bytes, type }: Sound) =>
 export function voiceStudio(service: Service) {
   const { store } = service
   const stored = store.use(voices)
+  const withdrawn = store.use(withdrawals)
   const samples = store.use(files)
   const models = engines(service)
   const pay = paidWork(service)
@@ -146,11 +148,14 @@ export function voiceStudio(service: Service) {
   routes.post('/unpublish', loggedIn, async (c) => {
     const { id } = await checkedBody(c, Named)
     if (!stored.unlist(c.get('account'), id)) throw notOwned()
+    withdrawn.note(c.get('account'), id)
     return c.json({ status: 'ok' })
   })
 
   routes.delete('/voices/:id', loggedIn, (c) => {
-    if (!stored.remove(c.get('account'), c.req.param('id'))) throw notOwned()
+    const id = c.req.param('id')
+    if (!stored.remove(c.get('account'), id)) throw notOwned()
+    withdrawn.note(c.get('account'), id)
     return c.json({ status: 'ok' })
   })
 

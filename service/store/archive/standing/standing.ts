@@ -6,6 +6,7 @@ import type { Row } from '../archivedTables.ts'
 import { rowsIn, type TablePart } from '../parts.ts'
 import { statementCache } from '../statementCache.ts'
 import type { SlicedWork, Writes } from '../undoLog.ts'
+import { withdrawals } from '../withdrawals.ts'
 import { type Amounts, balances, plus, type Share } from './balances.ts'
 import { branches } from './branches.ts'
 import { describedStanding, type StandingTable, standingMerge } from './standingRows.ts'
@@ -39,6 +40,7 @@ export function standingHead(store: Store, account: number, now: number): Standi
 export function standingAdoption(store: Store, account: number, writes: Writes) {
   const prepared = store.use(statementCache)
   const money = store.use(balances)
+  const withdrawn = store.use(withdrawals)
   const ownBranch = store.use(branches).of(account).id
   const newShares = new Map<string, Share>()
   const heads: StandingHead[] = []
@@ -88,7 +90,7 @@ export function standingAdoption(store: Store, account: number, writes: Writes) 
       for (const theirs of rowsIn(part, table.carried)) {
         const missing = merge(theirs)
         if (missing && isLog) logged.push(missing)
-        else if (missing) writes.insert(table, missing)
+        else if (missing && !withdrawn.holds(account, table.name, missing)) writes.insert(table, missing)
         if (!before) yield
       }
       if (before) newGifts = plus(plus(newGifts, money.gifted(account)), before, -1)

@@ -20,6 +20,8 @@ export interface StandingRule {
 
 /** Parents come first. A row that both sides have stays as it is here, unless its rule says otherwise. */
 export const standingTables: Record<string, StandingRule> = {
+  // First, since it decides about the public rows that follow
+  withdrawn: {},
   activity_claim: { growing: ['count'] },
   activity_draw: { identity: ['activity_id', 'created_at', 'prize_name'] },
   activity_participant: {},
