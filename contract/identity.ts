@@ -48,3 +48,10 @@ export function checkResidentIdNumber(typed?: string | null) {
   const sum = WEIGHTS.reduce((total, weight, place) => total + weight * Number(number[place]), 0)
   return number[17] === CHECK_CHARACTERS[sum % 11]
 }
+
+/** What a minor is told of that only adults may do, by the client and by the service. */
+export const adultsOnly = {
+  publishRole: '未成年人发布内容需监护人同意',
+  cloneVoice: '未成年人克隆音色需监护人同意',
+  bindMessenger: '未满 18 周岁不得开启第三方聊天通道',
+}

@@ -1,5 +1,6 @@
 import type { ChannelKind } from '../../../contract/channels.ts'
 import { fieldsOf, recordOf } from '../../../contract/fields.ts'
+import { adultsOnly } from '../../../contract/identity.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 
@@ -21,7 +22,7 @@ type ChannelConsentRecord = { agree: true; ts: number; version: string; scope: s
 const storedConsent = () => recordOf(deviceStorage.json(CONSENT_KEY))
 
 /** Checked before any consent is recorded; shows a minor the reason for the refusal. */
-export const mayConsent = () => requireAdult('未满 18 周岁不得开启第三方聊天通道')
+export const mayConsent = () => requireAdult(adultsOnly.bindMessenger)
 
 export function hasConsent() {
   const { agree, version } = storedConsent()

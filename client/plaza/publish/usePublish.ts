@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { Agent } from '../../../contract/agent.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
+import { adultsOnly } from '../../../contract/identity.ts'
 import type { PlazaRole, PlazaRoleData } from '../../../contract/plaza.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
@@ -162,7 +163,7 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   }
 
   async function publishRole() {
-    if (!character.value || isBusy.value || !requireAdult('未成年人发布内容需监护人同意')) return
+    if (!character.value || isBusy.value || !requireAdult(adultsOnly.publishRole)) return
     if (!(await askConsent(CONSENT, consentText)).ok || isBusy.value) return
     recordConsent(CONSENT)
     if (!form.name.trim()) return showToast('请输入角色名称', 'error')

@@ -194,7 +194,7 @@ test('what the user has taken off the public shelves stays off them after a rest
   ])
 
   await other.call(`/api/server/plaza/delete/${publicId}`, {})
-  await other.call(`/api/mimo-tts/voices/${voice}`, undefined, { method: 'DELETE' })
+  await other.call(`/api/mimo-tts/voices/${String(voice)}`, undefined, { method: 'DELETE' })
   await other.call('/api/user/reset', undefined, { method: 'DELETE' })
   await author.save()
   await other.restore()

@@ -8,6 +8,7 @@ import {
   type QqChannelState,
 } from '../../../contract/channels.ts'
 import { voicePrices } from '../../../contract/prices.ts'
+import { assertAdult } from '../../guards/adults.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { ownOrigin } from '../../guards/ownPages.ts'
@@ -70,6 +71,7 @@ export function qq(service: Service) {
 
   routes.post('/bind/start', loggedIn, (c) => {
     const account = c.get('account')
+    assertAdult(service, account, 'bindMessenger')
     endSession(account)
     const expiresAt = now() + QQ_CODE_SECONDS * 1000
     const login = bound.beginLogin(c.get('login'), 'qq', ownOrigin(c, service), expiresAt)

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import type { WechatChannelState } from '../../../contract/channels.ts'
+import { assertAdult } from '../../guards/adults.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { ownOrigin } from '../../guards/ownPages.ts'
@@ -94,6 +95,7 @@ export function wechat(service: Service) {
   })
 
   routes.post('/bind/start', loggedIn, (c) => {
+    assertAdult(service, c.get('account'), 'bindMessenger')
     logins.start(c.get('login'), ownOrigin(c, service))
     return c.json({ ok: true })
   })

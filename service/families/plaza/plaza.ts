@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { PriceChange } from '../../../contract/moneyReplies.ts'
 import { type RoleFileName, roleFileTypes, roleFolder } from '../../../contract/plaza.ts'
 import { authorShare } from '../../../contract/prices.ts'
+import { assertAdult } from '../../guards/adults.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { rateLimit } from '../../guards/limits.ts'
@@ -112,6 +113,7 @@ export function plaza(service: Service) {
   })
 
   routes.post('/upload', async (c) => {
+    assertAdult(service, c.get('account'), 'publishRole')
     const answer = await publish(c.get('account'), await checkedBody(c, Publication))
     return c.json(answer, 200, { 'cache-control': 'no-store' })
   })

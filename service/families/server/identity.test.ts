@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { checkResidentIdNumber } from '../../../contract/identity.ts'
+import { adultsOnly, checkResidentIdNumber } from '../../../contract/identity.ts'
 import { testService } from '../../testService.ts'
 
 /** The numbers with this birth date that pass, of all eleven possible last characters. */
@@ -43,6 +43,18 @@ test('only masked values are kept, once, and a minor comes of age', async () => 
     maskedName: '林**',
     minor: true,
   })
+  // Whatever the device in hand believes
+  const refusals = () =>
+    Promise.all(
+      [
+        ['/api/server/plaza/upload', adultsOnly.publishRole],
+        ['/api/mimo-tts/clone', adultsOnly.cloneVoice],
+        ['/api/wechat/bind/start', adultsOnly.bindMessenger],
+        ['/api/qq/bind/start', adultsOnly.bindMessenger],
+      ].map(async ([path = '', error]) => (await call(path, {})).error === error),
+    )
+  expect(await refusals()).toEqual([true, true, true, true])
   vi.setSystemTime(new Date(2026, 2, 7))
+  expect(await refusals()).toEqual([false, false, false, false])
   expect(await call('/api/server/realname-status')).toMatchObject({ minor: false })
 })

@@ -38,7 +38,7 @@ export function identity({ store, now }: Service) {
         maskedName: person.masked_name,
         maskedCertNo: person.masked_number,
         time: localTime(person.verified_at),
-        minor: now() < (person.adult_at ?? 0),
+        minor: known.isMinor(c.get('account'), now()),
       }
       return c.json(status)
     })

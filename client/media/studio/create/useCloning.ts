@@ -1,4 +1,5 @@
 import { reactive, shallowRef } from 'vue'
+import { adultsOnly } from '../../../../contract/identity.ts'
 import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/publicVoice.ts'
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
@@ -58,7 +59,7 @@ export function useCloning(catalogue: Catalogue) {
   }
 
   async function cloneVoice() {
-    if (!requireAdult('未成年人克隆音色需监护人同意') || !(await agreesToPublish())) return
+    if (!requireAdult(adultsOnly.cloneVoice) || !(await agreesToPublish())) return
     const name = form.name.trim()
     const recording = file.value
     if (!name) return showToast('请填写音色名字', 'error')

@@ -8,6 +8,7 @@ import {
   previewSentence,
 } from '../../../../contract/publicVoice.ts'
 import { engines, type Sound } from '../../../engines/engines.ts'
+import { assertAdult } from '../../../guards/adults.ts'
 import { loggedIn } from '../../../guards/authentication.ts'
 import { checkedBody, checkedForm, formFile } from '../../../guards/checkedBody.ts'
 import { Refusal } from '../../../guards/refusal.ts'
@@ -130,6 +131,7 @@ export function voiceStudio(service: Service) {
 
   routes.post('/clone', loggedIn, async (c) => {
     const account = c.get('account')
+    assertAdult(service, account, 'cloneVoice')
     const { sample_key, ...voice } = await checkedBody(c, Clone, { error: '请填写音色名字并上传录音' })
     checkWords(voice)
     const sample = samples.read(account, sample_key)
