@@ -1,6 +1,7 @@
 import type { SkillMessage } from '../../../contract/chat.ts'
 import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { typedWords } from '../chatkit/markup/markupRules.ts'
 
 const WIDTH = 750
 const HEIGHT = 1200
@@ -12,7 +13,7 @@ const SOFT_INK = '#b08a8a'
 
 function wrap(text: string, widthOf: (line: string) => number) {
   const lines = ['']
-  for (const character of Array.from(text.replace(/[![\](){}<>]/g, '')).slice(0, MOST_CHARACTERS)) {
+  for (const character of Array.from(text).slice(0, MOST_CHARACTERS)) {
     const longer = lines.at(-1) + character
     if (widthOf(longer) > BUBBLE.textWidth) lines.push(character)
     else lines[lines.length - 1] = longer
@@ -25,7 +26,8 @@ export function layOutBubbles(messages: SkillMessage[], widthOf: (line: string) 
   const bubbles = []
   let y = BUBBLE.top
   for (const { role, content } of messages) {
-    const lines = wrap(content, widthOf)
+    const words = role === 'user' ? typedWords(content) : content.replace(/[![\](){}<>]/g, '')
+    const lines = wrap(words, widthOf)
     const height = Math.max(40 * lines.length + 36, 64)
     if (y + height > BUBBLE.bottom) break
     bubbles.push({ isOwn: role === 'user', lines, y, height })

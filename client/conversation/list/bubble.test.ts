@@ -27,6 +27,7 @@ test('only pictures stand without a bubble', () => {
   expect(isPictureOnly(reply(' ![img](/a.png) '))).toBe(true)
   expect(isPictureOnly(reply('看 ![img](/a.png)'))).toBe(false)
   expect(isPictureOnly(reply(''))).toBe(false)
+  expect(isPictureOnly({ role: 'user', content: '![a](b)' })).toBe(false) // Typed, and shown as text
 })
 
 test('a card of star coins is read back from its text', () => {

@@ -1,3 +1,4 @@
+import { typedWords } from '../../conversation/chatkit/markup/markupRules.ts'
 import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import type { DisplayRow } from '../list/displayRows.ts'
 
@@ -10,7 +11,7 @@ export function searchRows(rows: DisplayRow[], query: string) {
   for (const row of rows.toReversed()) {
     if (!wanted || matches.length === MOST_MATCHES) break
     const words = row.hasSong ? withSongTitle(row.content) : row.content
-    const text = words.replace(/<[^<>]*>/g, '').trim()
+    const text = row.source.role === 'user' ? typedWords(words) : words.replace(/<[^<>]*>/g, '').trim()
     if (text.toLowerCase().includes(wanted)) matches.push({ row, text })
   }
   return matches

@@ -1,8 +1,8 @@
+import { isPictureOnly } from '../../../conversation/chatkit/bubbles/pictureKinds.ts'
 import { groupStarKindOf } from '../../../conversation/chatkit/coins/starCard.ts'
 import { isGiftCardText } from '../../../conversation/chatkit/gifts/giftCard.ts'
 import { clockTime, daysBetween, formatTime } from '../../../kit/time.ts'
 import type { GroupMessage } from '../groupRecord.ts'
-import { withoutImages } from '../reply/replyText.ts'
 
 const DIVIDER_GAP_MS = 300_000
 
@@ -19,10 +19,8 @@ export function dividerOf({ timestamp }: GroupMessage, previous: GroupMessage | 
   return daysBetween(timestamp) === 0 ? clockTime(timestamp) : formatTime(timestamp, 'M/D HH:mm')
 }
 
-export function isFrameless({ text, images = [] }: GroupMessage) {
-  const words = withoutImages(text)
-  return words.trim() === '' && (words !== text || images.length > 0)
-}
+export const isFrameless = ({ type, text, images }: GroupMessage) =>
+  isPictureOnly({ role: type, content: text, images })
 
 /** A message, and for one of the user's the replies that follow it directly. */
 export function exchangeOf(messages: GroupMessage[], message: GroupMessage): GroupMessage[] {

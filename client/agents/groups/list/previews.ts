@@ -1,3 +1,4 @@
+import { typedWords } from '../../../conversation/chatkit/markup/markupRules.ts'
 import type { GroupChat } from '../groupRecord.ts'
 import { storedMembers } from '../members.ts'
 
@@ -15,6 +16,7 @@ export function groupPreviewText(group: GroupChat): string {
   const last = group.messages.at(-1)
   if (!last) return memberSummary(group)
   const speaker = { agent: last.name, user: '我', system: '', thinking: '' }[last.type]
-  const body = last.text.replace(/[[\]!]/g, '').slice(0, PREVIEW_LENGTH) || '[图片]'
+  const words = last.type === 'user' ? typedWords(last.text) : last.text.replace(/[[\]!]/g, '')
+  const body = words.slice(0, PREVIEW_LENGTH) || '[图片]'
   return speaker ? `${speaker}：${body}` : body
 }

@@ -18,6 +18,8 @@ test.each([
   expect(splitReplyIntoBubbles(text, true)).toEqual([text])
 })
 
-test('a quote names pictures and songs', () => {
-  expect(quotedWords(`看${picture}[music:雨停之前|旧车站|/a.mp3|]`)).toBe('看[图片] 🎵 雨停之前')
+test('a quote names pictures and songs, and keeps what a person typed', () => {
+  const quote = (name: string, text: string) => quotedWords({ msgIndex: 0, name, text })
+  expect(quote('晚', `看${picture}[music:雨停之前|旧车站|/a.mp3|]`)).toBe('看[图片] 🎵 雨停之前')
+  expect(quote('你', `![a](b)${picture}`)).toBe('![a](b)[图片]')
 })

@@ -1,7 +1,8 @@
 import { replaceEnded } from '../../../conversation/chatkit/markup/markup.ts'
-import { safeImageUrl } from '../../../conversation/chatkit/markup/markupRules.ts'
+import { safeImageUrl, typedWords } from '../../../conversation/chatkit/markup/markupRules.ts'
 import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 import { isOwnPicture } from '../../../shell/ownPictures.ts'
+import type { Quote } from '../groupRecord.ts'
 
 const LONGEST_BUBBLE = 50
 const musicTag = /\[music:[^[\]]*\]/g
@@ -17,8 +18,6 @@ export function imagesIn(text: string, alt?: string): string[] {
     .flatMap(([, , address = '']) => safeImageUrl(address.trim()) ?? [])
     .filter(isOwnPicture)
 }
-
-export const withoutImages = (text: string) => replaceEnded(text, markdownImage, ')', () => '')
 
 /** The text at its own length, with markup blanked out: a mark inside an address ends no sentence. */
 function masked(text: string) {
@@ -41,5 +40,5 @@ export function splitReplyIntoBubbles(text: string, groupNoSplit = false): strin
 }
 
 /** A quoted text as one line of words: pictures and songs are named, not spelled out as markup. */
-export const quotedWords = (text: string) =>
-  replaceEnded(withSongTitle(text), markdownImage, ')', () => '[图片]')
+export const quotedWords = ({ name, text }: Quote) =>
+  name === '你' ? typedWords(text) : replaceEnded(withSongTitle(text), markdownImage, ')', () => '[图片]')

@@ -4,7 +4,14 @@ import { isOwnPicture } from '../../../shell/ownPictures.ts'
 import { withoutSongs, withoutSongTags } from '../music/musicCard.ts'
 import { builtinStickerTable, stickerMark } from './builtinStickerTable.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
-import { isPlainAddress, type MarkupRule, markdownPicture, type Piece, writeMarkup } from './markup.ts'
+import {
+  isPlainAddress,
+  type MarkupRule,
+  markdownPicture,
+  type Piece,
+  replaceEnded,
+  writeMarkup,
+} from './markup.ts'
 
 const htmlPicture = /<img\s[^<>]*>/gi
 const source = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
@@ -94,3 +101,10 @@ const ownPicture: MarkupRule = {
 /** The bubble of what a person typed, in every chat: each character shows, and only stickers and pictures are drawn. */
 export const writeTyped = (text: string) =>
   writeMarkup(withoutSongTags(text.replace(/\r\n?/g, '\n')), [ownPicture, stickerRule])
+
+/** What a person typed, as one text for lists and quotes: only what a chat put into it is named instead of spelled out. */
+export const typedWords = (text: string) =>
+  replaceEnded(withoutSongTags(text), markdownPicture, ')', (found, words = '', address = '') => {
+    if (!isPutIn(words, address)) return found
+    return words === 'img' ? '[图片]' : `[${words}]`
+  })

@@ -76,6 +76,11 @@ test('headings and notes inside an answer are no speakers', async () => {
 
 test.each([
   [
+    'a timetable',
+    '我：几点开会\nAI：安排如下：\n10:30\n小会\n14:00 大会：讨论\n我：好',
+    ['我>几点开会', 'AI>安排如下：\n10:30\n小会\n14:00 大会：讨论', '我>好'],
+  ],
+  [
     'a date that somebody wrote',
     '林夏：你生日几号\n我：是这天\n2000-03-05\n林夏：记下了',
     ['林夏>你生日几号', '我>是这天\n2000-03-05', '林夏>记下了'],

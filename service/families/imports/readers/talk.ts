@@ -71,7 +71,13 @@ async function markingOf(text: string) {
     await breathe()
   }
   const most = Math.max(...tallies.map(({ total }) => total))
-  const timed = tallies.slice(0, TIMED_FORMS).find(({ total }) => total > 0 && total * 3 >= most)
+  const untimed = tallies.slice(TIMED_FORMS).find(({ total }) => total === most)
+  const opener = untimed && markOf(sample[0] ?? '', untimed.form)?.speaker
+  // A timetable within a message names no speakers
+  const isUntimed = opener && (isSide(opener) || (untimed.counts.get(opener) ?? 0) > 1)
+  const timed = tallies
+    .slice(0, TIMED_FORMS)
+    .find(({ total }) => total > 0 && total * 3 >= most && (total >= most || !isUntimed))
   if (timed) return { form: timed.form, isTimed: true, maySpeak: () => true }
 
   // An assistant's answers are full of "注意：" and headings, which are no speakers
