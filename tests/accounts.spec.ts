@@ -93,6 +93,8 @@ test('the next account sees nothing of the previous one, who finds everything ag
   await page.getByRole('button', { name: '我已年满 18 周岁' }).click() // Everybody answers for themselves
   await open(page, '/me')
   await expect(page.getByRole('heading', { name: guest.nickname })).toBeVisible()
+  for (const _screen of ['home', 'the owner’s settings']) await page.goBack()
+  await expect(page).toHaveURL(/#\/$/)
   await expect(page.getByText(owner.phone)).toHaveCount(0)
   const foreign = await kept(page)
   expect(foreign.spoken).toEqual([])
@@ -148,13 +150,14 @@ test('only the newest tab works, and an older one takes over on a tap', async ({
   await newUser(page)
   await page.goto('/#/private-chat?aid=a1700000000002&noGreet=1')
   await expect(page.getByText('和 苏晚 说说话吧')).toBeVisible()
+  await page.getByPlaceholder('说点什么...').fill('还没说完')
   const second = await context.newPage()
   await second.goto('/')
   await expect(second.locator('.app-root')).toBeVisible()
   await expect(page.getByText('已在新的页面中打开')).toBeVisible()
 
   await page.getByRole('button', { name: '在这里继续' }).click()
-  await expect(page.getByText('和 苏晚 说说话吧')).toBeVisible()
+  await expect(page.getByPlaceholder('说点什么...')).toHaveValue('还没说完')
   await expect(second.getByRole('button', { name: '在这里继续' })).toBeVisible()
 
   const policy = await context.newPage()

@@ -1,6 +1,7 @@
 import { createRouter, createWebHashHistory, type RouteLocationNormalized } from 'vue-router'
+import { recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
-import { tabStorage } from '../kit/storage.ts'
+import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { blockedRoutes } from './config.ts'
 import { showToast } from './notices/notices.ts'
 import { routes } from './routes.ts'
@@ -15,13 +16,19 @@ const isBlocked = (path: string) =>
 const isCreateScreen = ({ path, query }: RouteLocationNormalized) =>
   path === '/create' || (path === '/agent' && query.tab === 'create')
 
+const account = () => deviceStorage.text('zq_current_uid')
+
 router.beforeEach((to, from) => {
   if (isBlocked(to.path)) return '/'
+  // Addresses name characters: the Back button opens no screen of who was logged in before
+  const opener = recordOf(history.state).account
+  if (opener && opener !== account() && to.path !== '/') return { path: '/', replace: true }
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
     tabStorage.setText(CREATE_BACK_KEY, from.fullPath)
 })
 
 router.afterEach((to, from, failure) => {
+  if (!failure) history.replaceState({ ...history.state, account: account() }, '')
   if (!failure && from.matched.length > 0 && to.path !== from.path) failedLoads.clear()
 })
 

@@ -41,5 +41,10 @@ export function startTab() {
 
 export function takeOver() {
   tabStorage.remove(REPLACED)
+  // Somebody else may have logged in since this tab worked
+  const { account } = (history.state ?? {}) as { account?: unknown }
+  if (account !== deviceStorage.text('zq_current_uid')) {
+    for (const key of tabStorage.keys()) tabStorage.remove(key)
+  }
   location.reload()
 }

@@ -16,6 +16,7 @@ type KeyOfTab =
   | 'moments_view_only'
   | 'pc_agent'
   | 'plaza_publish'
+  | 'rerev_draft'
   | 'rerev_fanfic_prefix_v1'
   | 'rerev_login_reason'
   | 'rerev_new_login'
