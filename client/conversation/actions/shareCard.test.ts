@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { layOutBubbles } from './shareCard.ts'
 
 test('long messages are cut and wrapped, and those that would reach the foot are left out', () => {
-  const messages = Array.from({ length: 6 }, () => ({ role: 'assistant', content: `![](${'字'.repeat(200)})` }))
+  const messages = Array.from({ length: 6 }, () => ({
+    role: 'assistant',
+    content: `![](${'字'.repeat(200)})`,
+  }))
   const bubbles = layOutBubbles(messages, (line) => line.length * 30)
   expect(bubbles.map(({ y, height }) => [y, height])).toEqual([
     [240, 276],
