@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question } from '../../shell/notices/notices.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
@@ -83,6 +84,7 @@ test.each([
 
 test('after a restore the device blocks the characters that the service blocks', async () => {
   vi.spyOn(location, 'reload').mockImplementation(() => {})
+  onTestFinished(() => closePage(false))
   setBlocked('阿舟', true)
   fakeService({
     'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
@@ -91,6 +93,27 @@ test('after a restore the device blocks the characters that the service blocks',
   })
   await answering((await open()).state.backup.restore(), true)
   expect(['顾砚', '阿舟'].map(isBlocked)).toEqual([true, false])
+})
+
+test('from a restore to the reload, no open chat can write back what it held before', async () => {
+  vi.spyOn(location, 'reload').mockImplementation(() => {})
+  onTestFinished(() => closePage(false))
+  const remarks = { zq_remarks: '{"顾砚":"阿砚"}' }
+  let storedBefore: string | null = ''
+  fakeService({
+    'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
+    'POST /api/backup/cloud-restore': { success: true, localstorage: remarks },
+    'POST /api/backup/reload-after-restore': () => {
+      storedBefore = localStorage.getItem('zq_remarks')
+      return { success: true }
+    },
+  })
+  await answering((await open()).state.backup.restore(), true)
+  expect([storedBefore, localStorage.getItem('zq_remarks'), isLive()]).toEqual([
+    null,
+    remarks.zq_remarks,
+    false,
+  ])
 })
 
 test('private chats leave the device only when the service has cleared its own', async () => {

@@ -2,6 +2,7 @@
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
+import { reloadAfter } from '../../shell/app/liveTab.ts'
 import { exportLocalSettings, importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'
@@ -64,8 +65,7 @@ export const importBackup = (file: File) =>
     const { personas, messages, blocked, localstorage } = await upload(form)
     takeRestoredBlocks(blocked)
     agentStore.reset() // The next screen that needs the agents loads them anew
-    // Open screens still hold what was stored before
-    if (importLocalSettings(localstorage) > 0) setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+    if (importLocalSettings(localstorage) > 0) reloadAfter(RELOAD_AFTER_MS)
     return `已恢复 ${numberOf(personas)} 个角色、${numberOf(messages)} 条消息`
   })
 
@@ -83,6 +83,6 @@ export const resetAll = () =>
     forgetPrivateChats()
     // The first key would bring the deleted agents back at the next start; the second would show deleted characters
     for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1']) deviceStorage.remove(key)
-    setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+    reloadAfter(RELOAD_AFTER_MS)
     return '已重置，请重启应用'
   })

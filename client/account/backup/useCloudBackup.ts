@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { reloadAfter } from '../../shell/app/liveTab.ts'
 import { type BackupReply, backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { importLocalSettings } from '../../shell/backup/snapshot.ts'
@@ -168,10 +169,10 @@ export function useCloudBackup(texts: CloudBackupTexts) {
         reply = await backupClient.restore(typed.trim(), backup)
       }
       if (!reply.success) return tell({ message: `❌ ${reply.error || '恢复失败'}` })
-      const settings = importLocalSettings(reply.snapshot)
       const refreshed = await backupClient.reloadAfterRestore().catch(() => undefined)
+      const settings = importLocalSettings(reply.snapshot)
       tell(texts.restored(reply, settings, refreshed?.success ?? false))
-      setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+      reloadAfter(RELOAD_AFTER_MS)
     })
   }
 

@@ -17,6 +17,15 @@ export function closePage(closed = true) {
   isClosed = closed
 }
 
+/**
+ * Reloads after the user could read the notice. Open chats and screens still hold what was stored before a restore or a
+ * reset, and would write it back.
+ */
+export function reloadAfter(ms: number) {
+  closePage()
+  setTimeout(() => location.reload(), ms)
+}
+
 /** Asked before each change and each request, since a tab in the back may hear late of a newer one. */
 export function isLive(): boolean {
   if (isClosed) return false

@@ -2,6 +2,7 @@ import type { CloudBackup } from '../../../contract/backup.ts'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
+import { reloadAfter } from '../app/liveTab.ts'
 import { askConfirm, askText, showToast } from '../notices/notices.ts'
 import { failureText } from '../requests/replies.ts'
 import { backupClient } from './backupClient.ts'
@@ -28,7 +29,7 @@ async function restore(backup: CloudBackup) {
   }
   const written = importLocalSettings(reply.snapshot)
   showToast(`☁️ 已合并恢复${written > 0 ? `（设置 ${written} 项）` : ''}，正在重载…`)
-  setTimeout(() => location.reload(), RELOAD_AFTER_MS)
+  reloadAfter(RELOAD_AFTER_MS)
 }
 
 /**
