@@ -52,6 +52,21 @@ test('the device never holds a password that the cloud does not know', async () 
   ])
 })
 
+test('a password that another device has changed is asked for, not taken from this one', async () => {
+  await storeBackupPassword('lantern7')
+  const service = fakeService({
+    'POST /api/backup/change-password': ({ body }) =>
+      (body as { old: string }).old === 'lantern8'
+        ? { success: true }
+        : refused(403, { need_password: true, error: '不正确' }),
+  })
+  const { password } = (await open()).state
+  password.field.value = 'lantern9'
+  await answering(password.save(), 'lantern8')
+  expect(service.bodies('POST */change-password')).toHaveLength(2)
+  expect(await readBackupPassword()).toBe('lantern9')
+})
+
 test('no password counts as saved while nobody can say whether the cloud has another', async () => {
   fakeService({ 'GET /api/backup/cloud-list': refused(500, { error: '服务器错误' }) })
   const { state, toasts } = await open()

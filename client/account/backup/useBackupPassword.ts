@@ -56,23 +56,28 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     showToast(problem, 'error')
   }
 
+  const askForCurrent = async () => (await askText(...texts.askCurrent))?.trim() || null
+
   /** Empty when the cloud has no password; null when the user declines to enter it. */
-  async function currentPassword() {
-    const stored = await readBackupPassword()
-    if (stored) return stored
+  async function unstoredPassword() {
     const list = await backupClient.list()
     // Without an answer nobody knows whether the new password would open anything
     if (!list.success) throw new Error(list.error)
     if (!list.hasBackup) return ''
-    return (await askText(...texts.askCurrent))?.trim() || null
+    return askForCurrent()
   }
 
   async function changeTo(fresh: string) {
-    const old = await currentPassword()
-    if (old === null) return texts.cancelled && showToast(...texts.cancelled)
+    const stored = await readBackupPassword()
+    let old = stored || (await unstoredPassword())
     // The same password is sent too: another device may have changed it
-    if (old) {
-      const reply = await backupClient.changePassword(old, fresh)
+    let reply = old ? await backupClient.changePassword(old, fresh) : undefined
+    if (stored && reply?.needsPassword) {
+      old = await askForCurrent()
+      reply = old ? await backupClient.changePassword(old, fresh) : undefined
+    }
+    if (old === null) return texts.cancelled && showToast(...texts.cancelled)
+    if (reply) {
       if (!reply.success) return showToast(reply.error || texts.changeRefused, 'error')
       if (reply.recovery) {
         recovery.value = reply.recovery

@@ -200,7 +200,7 @@ export function backup(service: Service) {
       // Another device has changed the password, and this one is only told the new one
       const isChanged = body.new !== body.old && (await tryUnlock(account, cloud, body.new))
       if (isChanged) return c.json({ success: true })
-      throw new Refusal(403, WRONG_SECRET)
+      return c.json(needPassword(WRONG_SECRET), 403)
     }
     const { key, recoveryLock } = unlocked
     // A recovery code that has been used is replaced
