@@ -109,6 +109,24 @@ function optionsFor({ endpoint }: ModelCall, request: Completion, refused: Set<s
   )
 }
 
+const SYSTEM_ROLE = 'system role'
+/** How chat templates and providers refuse it; some templates do so with a status of 500. */
+const refusedSystem =
+  /(system|developer) (role|message|prompt|instruction)|role\W.{0,60}\bsystem\b|\brole\b.{0,20}system|roles must alternate|'user' (or|and) 'assistant'/i
+
+const isSystemRefused = (failure: unknown, [first]: Completion['messages']) =>
+  first?.role === 'system' && failure instanceof EndpointRefusal && refusedSystem.test(failure.answer)
+
+/** For models that know only two sides, the instructions stand before the first words of the user. */
+function withoutSystemRole(messages: Completion['messages']): Completion['messages'] {
+  const [first, next, ...rest] = messages
+  if (first?.role !== 'system') return messages
+  if (next?.role !== 'user' || typeof next.content !== 'string')
+    return [{ ...first, role: 'user' }, ...messages.slice(1)]
+  const content = `${first.content}\n\n（以上是系统提示，不是对方说的话。）\n\n${next.content}`
+  return [{ role: 'user', content }, ...rest]
+}
+
 /** What to leave out next: the member that the refusal names, else the usage option, else all that are left. */
 function refusedIn(failure: unknown, offered: string[]): string[] {
   if (!(failure instanceof EndpointRefusal && [400, 422].includes(failure.status))) return []
@@ -119,15 +137,18 @@ function refusedIn(failure: unknown, offered: string[]): string[] {
 /** Asks again without what the endpoint refuses, and remembers that for the next calls. */
 async function ask(call: ModelCall, request: Completion): Promise<Response> {
   const refused = new Set(call.habits.refused)
-  const body = { model: call.endpoint.model_id, messages: request.messages, stream: true }
   for (;;) {
     const options = optionsFor(call, request, refused)
+    const messages = refused.has(SYSTEM_ROLE) ? withoutSystemRole(request.messages) : request.messages
+    const body = { model: call.endpoint.model_id, messages, stream: true, ...options }
     try {
-      const response = await call.post('chat/completions', { ...body, ...options })
+      const response = await call.post('chat/completions', body)
       for (const name of refused) call.habits.refused.add(name)
       return response
     } catch (failure) {
-      const more = refusedIn(failure, Object.keys(options))
+      const more = isSystemRefused(failure, messages)
+        ? [SYSTEM_ROLE]
+        : refusedIn(failure, Object.keys(options))
       if (more.length === 0) throw failure
       for (const name of more) refused.add(name)
     }

@@ -116,6 +116,36 @@ test('a call ends when its signal aborts or its time is over', async () => {
   await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
 })
 
+test.each([
+  [400, 'System role not supported'],
+  [400, 'Developer instruction is not enabled for this model'],
+  [400, "Unsupported value: 'messages[0].role' does not support 'system' with this model."],
+  [500, 'Conversation roles must alternate user/assistant/user/assistant/...'],
+])(
+  'a model that answers %s, "%s", gets its instructions with the first message, also next time',
+  async (status, message) => {
+    const sent: { role: string; content: string }[][] = []
+    const { models, request } = withStub(async (_address, { body }) => {
+      const { messages } = JSON.parse(String(body)) as { messages: { role: string; content: string }[] }
+      sent.push(messages)
+      return messages[0]?.role === 'system'
+        ? Response.json({ error: { message } }, { status })
+        : byteByByte(delta('好') + done)
+    })
+    const asked = {
+      ...request,
+      messages: [{ role: 'system' as const, content: '你是林夏' }, ...request.messages],
+    }
+    expect([await models.text(asked), await models.text(asked)]).toEqual(['好', '好'])
+    expect(sent.map((messages) => messages.map(({ role }) => role))).toEqual([
+      ['system', 'user'],
+      ['user'],
+      ['user'],
+    ])
+    expect(sent[2]?.[0]?.content).toMatch(/^你是林夏.*你好$/s)
+  },
+)
+
 const refusal = (message: string, param?: string) =>
   Response.json({ error: { message, param } }, { status: 400 })
 

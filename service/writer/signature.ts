@@ -3,7 +3,17 @@
  * character says. Only a reply that begins with it loses it on later lines, too: elsewhere it may belong to a dialogue.
  */
 export function signatureFilter(name: string) {
-  const signatures = [`${name}：`, `${name}:`]
+  // A longer one stands before those that it begins with
+  const signatures = [
+    ...['：', ':'].flatMap((colon) => [
+      `**${name}**${colon}`,
+      `**${name}${colon}**`,
+      `【${name}】${colon}`,
+      `[${name}]${colon}`,
+      `${name}${colon}`,
+    ]),
+    `【${name}】`,
+  ]
   let held = ''
   let place: 'start' | 'signed' | 'within' = 'start'
   let isSigned: boolean | undefined
