@@ -36,6 +36,7 @@ test.each([
   ['a picture address with a quote', "![图](/a'b.png)", '图'],
   ['a picture address with a written quote', '![图](/a&#x22;b.png)', '图'],
   ['stickers', '[微笑][表情：疯了][不存在]', '{s01 微笑}{s36 疯了}[不存在]'],
+  ['imagined pictures', '[图片：窗台上的猫][sticker:happy]', '（窗台上的猫）（happy）'],
   ['made-up stickers', '[表情：开心][表情:微笑]', '（开心）{s01 微笑}'],
   [
     'a picture from elsewhere, not fetched',

@@ -15,7 +15,7 @@ const SHORTEST_CHUNK = 300
 const LONGEST_NOTES = 1800
 /** What stands beside a chunk in its prompt, in tokens. */
 const INSTRUCTIONS = 1000
-const SIDE_BY_SIDE = 3
+export const SIDE_BY_SIDE = 3
 const SECONDS_FOR_A_CALL = 20
 /** From this share of pictures among their messages, a person counts as one who likes to send them. */
 const PICTURE_SHARE = 0.03
@@ -31,7 +31,7 @@ const about = ({ name, basic_info, impression }: Subject) =>
   `用户想把「${name}」做成一个聊天角色。${basic_info && `基本信息：${basic_info}。`}${impression && `用户的印象：${impression}。`}`
 
 /** Cut between lines where there is one near the end. */
-function chunksOf(text: string, size: number): string[] {
+export function chunksOf(text: string, size: number): string[] {
   const chunks: string[] = []
   for (let start = 0; start < text.length; ) {
     const piece = text.slice(start, start + size)

@@ -203,3 +203,14 @@ test('a memory that outgrows the prompt is put into fewer words, until one of it
   expect(promptOf('xia')).not.toContain('很多地方')
   expect(await entries(`${own}?limit=1000`)).toHaveLength(399)
 })
+
+test('a long text is read whole, and one that is too long is refused with its limit', async () => {
+  const { send } = open({ ...mango, 大提琴: '你每周三上大提琴课' })
+  const diary = (pages: number) => `我不能吃芒果。\n${'今天下雨。\n'.repeat(pages)}下午去大提琴课。`
+  expect(await send('/api/skills/xia/supplement', { content: diary(9000) })).toMatchObject({
+    status: 'ok',
+    memory_preview: '- 你对芒果过敏\n- 你每周三上大提琴课',
+  })
+  const refused = await send('/api/skills/xia/supplement', { content: diary(20_000) })
+  expect(refused).toMatchObject({ status: 502, error: expect.stringMatching(/一次最多读 57600 个字/) })
+})

@@ -2,6 +2,7 @@ import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { StoredMessage } from '../../store/chats/messages.ts'
 import { interventionFor } from '../../writer/safety.ts'
+import { chunksOf, fewAtOnce, SIDE_BY_SIDE } from '../imports/analysis.ts'
 import { isForbidden } from '../safety/forbidden.ts'
 import { digestLines } from './digestLines.ts'
 
@@ -9,6 +10,10 @@ const DIGEST_MS = 100_000
 /** The most text given to a model at once, and how much of it for each token of a smaller window. */
 const MAX_CHARACTERS = 24_000
 const CHARACTERS_PER_TOKEN = 0.3
+/** A longer text is read in parts: as many as a model gets through while somebody waits. */
+const MOST_PARTS = 2 * SIDE_BY_SIDE
+/** More lines of one answer come from a model that repeats itself. */
+const MOST_LINES = 40
 /** For each character to read, so much of what is known already. */
 const KNOWN_SHARE = 0.2
 /** The character's own words only help to understand the user's. */
@@ -36,7 +41,12 @@ export function digests(service: Service) {
   const roomOf = (account: number) =>
     Math.min(MAX_CHARACTERS, models.contextLength(account) * CHARACTERS_PER_TOKEN)
 
-  async function ask(account: number, instruction: string, content: string, signal?: AbortSignal) {
+  async function ask(
+    account: number,
+    instruction: string,
+    content: string,
+    { signal, timeoutMs = DIGEST_MS }: { signal?: AbortSignal; timeoutMs?: number } = {},
+  ) {
     const answer = await models.text({
       account,
       purpose: 'memory',
@@ -45,19 +55,26 @@ export function digests(service: Service) {
         { role: 'user', content },
       ],
       temperature: 0.3,
-      timeoutMs: DIGEST_MS,
+      timeoutMs,
       signal,
     })
     const lines = digestLines(answer)
     if (lines.length === 0 && refusal.test(answer)) throw new ModelFailure('模型不肯整理这段内容')
-    return lines
+    return lines.slice(0, MOST_LINES)
   }
 
   return {
     roomOf,
     isPossible: (account: number) => models.isConfigured(account),
-    ofText: (account: number, text: string) => ask(account, picking, text.slice(-MAX_CHARACTERS)),
-    merged: (account: number, text: string, signal?: AbortSignal) => ask(account, merging, text, signal),
+    /** The most characters that `ofText` reads. */
+    longestText: (account: number) => Math.floor(roomOf(account)) * MOST_PARTS,
+    async ofText(account: number, text: string) {
+      const parts = chunksOf(text, Math.floor(roomOf(account)))
+      const timeoutMs = DIGEST_MS / Math.ceil(parts.length / SIDE_BY_SIDE)
+      const found = await fewAtOnce(parts, (part) => ask(account, picking, part, { timeoutMs }))
+      return found.flat()
+    },
+    merged: (account: number, text: string, signal?: AbortSignal) => ask(account, merging, text, { signal }),
 
     /** As many of the messages, from the first on, as the model reads at once. */
     readable(account: number, rows: StoredMessage[]): StoredMessage[] {
@@ -86,7 +103,7 @@ export function digests(service: Service) {
         `聊天的日期：${day}。`,
         shown && `已经记下的，不要重复：\n${shown}`,
       ]
-      return ask(account, instruction.filter(Boolean).join('\n'), spoken.join('\n'), signal)
+      return ask(account, instruction.filter(Boolean).join('\n'), spoken.join('\n'), { signal })
     },
   }
 }

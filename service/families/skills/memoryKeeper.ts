@@ -13,6 +13,7 @@ import { toldMemories } from '../memories/toldMemories.ts'
 
 /** The most messages read in one extraction. */
 const MOST_MESSAGES = 300
+/** Without a model nobody picks out what matters, so only a short text is taken. */
 const MOST_LINES = 40
 const LONGEST_LINE = 160
 
@@ -24,9 +25,7 @@ const personaPreview = ({ persona }: StoredCharacter) => persona.slice(0, 200)
 /** The lines that the memory doesn't hold yet. */
 function fresh(memory: string, lines: string[]): string[] {
   const known = new Set(memory.split('\n').map(entryOfLine))
-  return [...new Set(lines.map(entryOfLine))]
-    .filter((line) => line.length > 1 && !known.has(line))
-    .slice(0, MOST_LINES)
+  return [...new Set(lines.map(entryOfLine))].filter((line) => line.length > 1 && !known.has(line))
 }
 
 /** Adds to what a character remembers of its user. */
@@ -61,9 +60,19 @@ export function memoryKeeper(service: Service) {
   return {
     supplement: (character: StoredCharacter, content: string) =>
       guarded(async () => {
-        const lines = digest.isPossible(character.account)
-          ? await digest.ofText(character.account, content)
-          : content.replace(FILE_HEADINGS, '').split(/\n+|(?<=[。！？])/)
+        const { account } = character
+        const isRead = digest.isPossible(account)
+        const longest = digest.longestText(account)
+        if (isRead && content.length > longest)
+          return { error: `一次最多读 ${longest} 个字，这里有 ${content.length} 个，请分几次补充` }
+        const lines = isRead
+          ? await digest.ofText(account, content)
+          : content
+              .replace(FILE_HEADINGS, '')
+              .split(/\n+|(?<=[。！？])/)
+              .filter((line) => line.trim())
+        if (!isRead && lines.length > MOST_LINES)
+          return { error: `一次最多记 ${MOST_LINES} 句，这里有 ${lines.length} 句，请挑要紧的补充` }
         if (lines.length === 0) return { error: '没有从这些内容里整理出可以记住的事' }
         return {
           memory_preview: add(character, lines) || '这些内容已经在记忆里了',

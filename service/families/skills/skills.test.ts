@@ -193,4 +193,8 @@ test('what the user has told is merged into the memory once', async () => {
     memory_preview: '- 你怕打雷',
   })
   expect(await read('/api/skills/a/memory')).toEqual({ content: '- 你喜欢雨\n- 你家的猫叫豆包\n- 你怕打雷' })
+  const long = { content: Array.from({ length: 41 }, (_, day) => `第${day}天下雨`).join('\n') }
+  expect(await read('/api/skills/a/supplement', long)).toMatchObject({
+    error: expect.stringContaining('41 句'),
+  })
 })
