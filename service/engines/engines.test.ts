@@ -125,8 +125,8 @@ test.each([
   'a model that answers %s, "%s", gets its instructions with the first message, also next time',
   async (status, message) => {
     const sent: { role: string; content: string }[][] = []
-    const { models, request } = withStub(async (_address, { body }) => {
-      const { messages } = JSON.parse(String(body)) as { messages: { role: string; content: string }[] }
+    const { models, request } = withStub(async (_address, init) => {
+      const { messages } = JSON.parse(String(init?.body)) as { messages: { role: string; content: string }[] }
       sent.push(messages)
       return messages[0]?.role === 'system'
         ? Response.json({ error: { message } }, { status })
