@@ -124,25 +124,21 @@ test.each([
 ])(
   'a model that answers %s, "%s", gets its instructions with the first message, also next time',
   async (status, message) => {
-    const sent: { role: string; content: string }[][] = []
-    const { models, request } = withStub(async (_address, init) => {
-      const { messages } = JSON.parse(String(init?.body)) as { messages: { role: string; content: string }[] }
-      sent.push(messages)
-      return messages[0]?.role === 'system'
+    const { models, request, sent } = withStub(async () =>
+      lastRoles()[0] === 'system'
         ? Response.json({ error: { message } }, { status })
-        : byteByByte(delta('好') + done)
-    })
+        : byteByByte(delta('好') + done),
+    )
+    const roles = () =>
+      sent().map(({ body }) => (body as { messages: { role: string }[] }).messages.map(({ role }) => role))
+    const lastRoles = () => roles().at(-1) ?? []
     const asked = {
       ...request,
       messages: [{ role: 'system' as const, content: '你是林夏' }, ...request.messages],
     }
     expect([await models.text(asked), await models.text(asked)]).toEqual(['好', '好'])
-    expect(sent.map((messages) => messages.map(({ role }) => role))).toEqual([
-      ['system', 'user'],
-      ['user'],
-      ['user'],
-    ])
-    expect(sent[2]?.[0]?.content).toMatch(/^你是林夏.*你好$/s)
+    expect(roles()).toEqual([['system', 'user'], ['user'], ['user']])
+    expect(sent()[2]?.body.messages[0].content).toMatch(/^你是林夏.*你好$/s)
   },
 )
 
