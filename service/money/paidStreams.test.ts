@@ -26,10 +26,12 @@ function caller(path: string, body: object, environment = {}) {
   return {
     balance: () => store.use(credits).balance(login.account),
     clear: () => ask('/api/chat/lin/clear', { method: 'POST', headers: login.headers }),
-    send: () =>
+    /** What a page that comes back shows of a reply under way. */
+    pending: async () => (await ask('/api/chat/lin/pending', { headers: login.headers })).text(),
+    send: (key = 'one') =>
       ask(path, {
         method: 'POST',
-        headers: { ...login.headers, 'idempotency-key': 'one' },
+        headers: { ...login.headers, 'idempotency-key': key },
         body: JSON.stringify(body),
       }),
   }
@@ -88,4 +90,16 @@ test('clearing a chat in the middle of a reply gives nothing back for what was r
   await cutOff(await send())
   expect((await clear()).status).toBe(200)
   expect(balance()).toBe(98)
+})
+
+test('a reply that was read while it was written stays paid when its message is taken back', async () => {
+  const { peer, environment } = await testPeer()
+  const { send, clear, pending, balance } = caller('/api/chat/lin/send', { message: '你好' }, environment)
+  peer.onMessage(/./, { content: '灯还亮着，你慢慢走，我在门口等你。' }, { chunkSize: 2, latency: 50 })
+  await send('first') // The first answer of a model comes in one piece
+  const answer = send('second')
+  await vi.waitFor(async () => expect(await pending()).toContain('灯'), { interval: 10 })
+  await clear()
+  await answer
+  expect(balance()).toBe(96)
 })

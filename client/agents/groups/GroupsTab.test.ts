@@ -126,6 +126,27 @@ test.each([
   expect(page.find('.thinking').exists()).toBe(false)
 })
 
+test('an answer that was cut off is asked for again as the same request, also after a reload', async () => {
+  const first = await openGroup({ messages: [user('早')] })
+  first.service.answer({ [STREAM]: () => dataLines(begins('a', '半'), { isCut: true }) })
+  await first.tap('提及成员')
+  await first.tap('岚岚')
+  await first.send('嗨')
+  first.screen.unmount()
+
+  const { service, page, wait, send } = await openGroup({ messages: stored() })
+  service.answer({ [STREAM]: () => dataLines(says('a', '半句话')) })
+  await page.get('.failed').trigger('click')
+  await wait(300)
+  expect(lines()).toEqual(['我:早', '我:嗨', '阿岚:半句话'])
+  await send('嗨')
+  const keyOf = ({ headers }: { headers: Headers }) => headers.get('Idempotency-Key')
+  const [lost] = first.service.sent(STREAM)
+  const [again, next] = service.sent(STREAM)
+  expect([again && keyOf(again), again?.body]).toEqual([lost && keyOf(lost), lost?.body])
+  expect(next && keyOf(next)).not.toBe(lost && keyOf(lost))
+})
+
 test('a typed @ offers the members without taking the focus, and the tag clears the mention', async () => {
   const { page, wait, tap, send, requests } = await openGroup()
   const box = page.get('textarea')

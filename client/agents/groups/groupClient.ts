@@ -4,13 +4,18 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { checked, queryOf } from '../../shell/requests/requestTable.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
-const post = (path: string, body: object, signal = new AbortController().signal) =>
-  fetch(`/api/groupchat/${path}`, { ...jsonPost(body), signal })
+function post(path: string, body: object, signal = new AbortController().signal, key?: string) {
+  const request = jsonPost(body)
+  const headers = { ...request.headers, ...(key && { 'Idempotency-Key': key }) }
+  return fetch(`/api/groupchat/${path}`, { ...request, headers, signal })
+}
 
 const memoryOf = (agentId: string) => `/api/groupchat/agent_memory${queryOf({ agentId })}`
 
 export const groupClient = {
-  reply: (request: GroupReplyRequest, signal: AbortSignal) => post('stream', request, signal),
+  /** `key` is the same for every try of one message. */
+  reply: (request: GroupReplyRequest, signal: AbortSignal, key?: string) =>
+    post('stream', request, signal, key),
   proactive: (request: GroupProactiveRequest) => post('proactive', request),
   memories: checked(
     (reply) => textsOf(recordOf(reply).memories),

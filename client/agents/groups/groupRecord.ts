@@ -46,6 +46,12 @@ export interface GroupMessage {
   _sendFailed?: boolean
   /** Its answer is under way in this page. */
   _isAwaited?: boolean
+  /** Whom it mentions; undefined until it is sent. */
+  _mentioned?: string | null
+  /** The key of its request while nobody knows what came of that: asking again isn't paid for again. */
+  _requestKey?: string
+  /** The key of the request that it answers. */
+  _answers?: string
   _streaming?: boolean
   /** It answers a message that mentioned a member. */
   _mentionOnly?: boolean
@@ -110,6 +116,9 @@ function messageOf(stored: unknown): GroupMessage | undefined {
     _streaming: undefined,
     _isAwaited: undefined,
     _sendFailed: Boolean(fields._sendFailed || fields._isAwaited) || undefined,
+    _mentioned: fields._mentioned === null ? null : optionalText(fields._mentioned),
+    _requestKey: optionalText(fields._requestKey),
+    _answers: optionalText(fields._answers),
   })
 }
 

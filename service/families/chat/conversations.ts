@@ -78,6 +78,8 @@ export interface Answer extends SkillSendReply {
 interface Writing {
   /** What the character has written so far. */
   text: string
+  /** The turn that it answers. */
+  turn?: string
   /** The turn whose reply the user has begun to read. */
   read?: string
   replies: Map<string, Promise<Answer>>
@@ -247,6 +249,7 @@ export function conversations(service: Service) {
     const lines = options.lines?.(stored) ?? stored
     const said = lines.at(-1)
     const text = said?.content ?? ''
+    writing.turn = id
     try {
       if (said) said.seen = await seenIn(character, turn, said)
       const found = turn.search ? await lookUp(character, turn, text) : undefined
@@ -337,7 +340,10 @@ export function conversations(service: Service) {
       for (const { client_msg_id } of owed)
         answer(character, client_msg_id, { keepsMessage: true }).catch(() => {})
       if (owed.length === 0) return undefined
-      return spoken(open.get(character)?.text ?? '').replaceAll('[VOICE]', '') || '…'
+      const writing = open.get(character)
+      const words = spoken(writing?.text ?? '').replaceAll('[VOICE]', '')
+      if (writing && words) writing.read = writing.turn
+      return words || '…'
     },
     /** A private chat never asks for pending replies, so an agent's turn that a crash interrupted is given back. */
     refundLost(id: number) {

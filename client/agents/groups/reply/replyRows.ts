@@ -7,7 +7,7 @@ import { splitReplyIntoBubbles } from './replyText.ts'
  * The rows that one stream has in its group: a thinking row, then a growing bubble, then finished bubbles. Streams that
  * overlap, or outlive the page, never touch each other's rows.
  */
-export function replyRows(groupId: string, replyAnswersMention: boolean) {
+export function replyRows(groupId: string, replyAnswersMention: boolean, requestKey?: string) {
   let speaker = { agentId: '', name: '' }
   let thinking: GroupMessage | undefined
   let growing: GroupMessage | undefined
@@ -23,6 +23,12 @@ export function replyRows(groupId: string, replyAnswersMention: boolean) {
   }
 
   return {
+    /** A repeated request brings its whole answer again. */
+    dropEarlierTry() {
+      const group = requestKey && findGroup(groupId)
+      if (group) group.messages = group.messages.filter(({ _answers }) => _answers !== requestKey)
+    },
+
     speakerName: () => speaker.name,
     writtenText: () => growing?.text ?? '',
     isUnfinished: () => Boolean(thinking ?? growing),
@@ -50,7 +56,13 @@ export function replyRows(groupId: string, replyAnswersMention: boolean) {
         growing.text += piece
         return
       }
-      growing = newMessage({ type: 'agent', ...speaker, text: piece, _streaming: true })
+      growing = newMessage({
+        type: 'agent',
+        ...speaker,
+        text: piece,
+        _answers: requestKey,
+        _streaming: true,
+      })
       replace(thinking, growing)
       thinking = undefined
     },
@@ -63,6 +75,7 @@ export function replyRows(groupId: string, replyAnswersMention: boolean) {
           ...speaker,
           agentName: speaker.name,
           text: bubble,
+          _answers: requestKey,
           _mentionOnly: replyAnswersMention,
         }),
       )

@@ -27,6 +27,12 @@ const itemOf = ({ type, text, name, agentId = '' }: GroupMessage) => ({
   agentId,
 })
 
+/** What was said before a message whose answer was lost: only the same request counts as its repeat. */
+function historyOf({ messages }: GroupChat, asked: GroupMessage | string) {
+  if (typeof asked !== 'string' && asked._requestKey) return messages.slice(0, messages.indexOf(asked))
+  return messages.filter((message) => message !== asked)
+}
+
 /** `asked` is a message of the group, or a prompt that is never shown. All other messages are the history. */
 export function replyRequestOf(
   group: GroupChat,
@@ -38,9 +44,10 @@ export function replyRequestOf(
     groupId: group.id,
     message: typeof asked === 'string' ? asked : asked.text,
     agents: storedMembers(group).map(cardOf),
-    history: group.messages
-      .filter((message) => message !== asked)
-      .map((message) => ({ ...itemOf(message), _mentionOnly: Boolean(message._mentionOnly) })),
+    history: historyOf(group, asked).map((message) => ({
+      ...itemOf(message),
+      _mentionOnly: Boolean(message._mentionOnly),
+    })),
     mentionedAgentId,
     aiDialogueEnabled,
     aiDialogueRounds,

@@ -37,14 +37,19 @@ async function waitForReplyImages(text: string, sourceName: string) {
   albumstore.add(addresses.map((imageUrl) => ({ imageUrl, sourceType: 'group', sourceName })))
 }
 
-/** Posts one request and writes its events into its group. Never rejects, and leaves no unfinished row. */
+/**
+ * Posts one request and writes its events into its group. Never rejects, and leaves no unfinished row. False when the
+ * connection was lost, so that nobody knows whether the answer was written and paid.
+ */
 export async function runGroupReplyStream(request: GroupReplyRequest, owner: StreamOwner) {
   const { answered } = owner
-  const rows = replyRows(request.groupId, request.mentionedAgentId !== null)
+  const key = answered?._requestKey
+  const rows = replyRows(request.groupId, request.mentionedAgentId !== null, key)
   const reading = new AbortController()
   const failedText = answered ? 'AI 回复失败，点击消息重试' : 'AI 回复失败'
   let hasAnswer = false
   let hasFailed = false
+  let hasBegun = false
 
   function finish(text: string) {
     owner.onRows(rows.finishAgentReply(text, owner.groupNoSplit()))
@@ -75,6 +80,10 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   }
 
   async function handle(event: GroupChatStreamEvent) {
+    if (!hasBegun && (event.type === 'content' || event.type === 'agent_done')) {
+      hasBegun = true
+      rows.dropEarlierTry()
+    }
     switch (event.type) {
       case 'routing':
         rows.showThinkingRow(event.message)
@@ -115,18 +124,25 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   }
 
   try {
-    const response = await groupClient.reply(request, reading.signal)
+    const response = await groupClient.reply(request, reading.signal, key)
     if (!response.ok) {
       const refusal = recordOf(await response.json().catch(() => undefined))
-      return fail(optionalText(refusal.error) ?? failedText)
+      fail(optionalText(refusal.error) ?? failedText)
+      return true
     }
     const isComplete = await readDataLines(response.body, take).finally(() => handled)
     if (!isComplete && (rows.isUnfinished() || !hasAnswer)) throw new Error('The stream was cut')
     stop()
+    return true
   } catch {
-    if (reading.signal.aborted) return stop()
+    if (reading.signal.aborted) {
+      stop()
+      return true
+    }
     console.error('GroupChat SSE connection failed')
+    const wasTold = hasFailed
     fail('网络异常，AI 回复失败')
+    return wasTold
   } finally {
     void refreshCredits()
   }

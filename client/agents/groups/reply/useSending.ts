@@ -6,6 +6,7 @@ import {
   isMemoryTipDone,
   memoryTipVisible,
 } from '../../../conversation/chatkit/memory/memoryTip.ts'
+import { newKey } from '../../../kit/ids.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
@@ -55,7 +56,7 @@ export function useSending(state: GroupState) {
     const own = state.beginRun(group)
     stopAutonomousTimer()
     if (answered) markAwaited(answered, true)
-    await runGroupReplyStream(request, {
+    const isKnown = await runGroupReplyStream(request, {
       answered,
       groupNoSplit: () => state.groupNoSplit(group.id),
       onRows: (finished) => state.showRows(group.id, finished),
@@ -63,7 +64,10 @@ export function useSending(state: GroupState) {
       isWatched: () => isWatched(group),
       onSafety: state.showSafetyOverlay,
     })
-    if (answered) markAwaited(answered, undefined)
+    if (answered) {
+      if (isKnown) answered._requestKey = undefined
+      markAwaited(answered, undefined)
+    }
     finishReplyStream(own)
   }
 
@@ -74,8 +78,13 @@ export function useSending(state: GroupState) {
       return
     }
     const isOpen = group === currentGroup.value
-    const request = replyRequestOf(group, message, (isOpen && mention.value) || null)
-    if (isOpen) mention.value = undefined
+    // A retry asks the same member, and leaves the composer's mention to the next message
+    if (message._mentioned === undefined) {
+      message._mentioned = (isOpen && mention.value) || null
+      if (isOpen) mention.value = undefined
+    }
+    const request = replyRequestOf(group, message, message._mentioned)
+    message._requestKey ??= newKey('group-')
     void run(group, request, message.type === 'user' ? message : undefined)
   }
 
