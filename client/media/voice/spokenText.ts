@@ -6,7 +6,7 @@ const SHORTEST_CLAUSE = 60
 // Each pattern gives up at the next opening bracket, so that a text full of unclosed ones is read only once
 const markup = [
   /!\[[^[\]]*\]\([^()]*\)/g,
-  /!?\[(?:IMG|VOICE|music:|(?:STICKER|PHOTO|IMAGE|表情包?|贴纸|图片|照片)[:：])[^[\]]*\]/gi,
+  /!?\[(?:IMG|VOICE|music:|(?:STICKER|PHOTO|表情)[:：])[^[\]]*\]/g,
   /(?<=\])\((?:https?:\/)?\/[^()]*\)/g,
 ]
 const link = /(?:https?:\/\/|\/api\/)[!-~]+/g
