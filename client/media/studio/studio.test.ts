@@ -3,7 +3,7 @@ import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { type FakeRoutes, fakeService, refused } from '../../testing/fakeService.ts'
+import { type FakeRoutes, fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import { type BrowseFilters, visibleVoices } from './browse/catalogue.ts'
@@ -112,6 +112,25 @@ test('a refusal is no take; a kept take that is published turns its draft into a
   expect(service.bodies('POST */publish')).toEqual([{ name: text, intro: text, desc: text, creator: '139' }])
   expect(loadVoiceSlots().slots).toMatchObject([{ id: 'v9', localOnly: false, voiceType: 'voice_design' }])
   expect(deviceStorage.json('mi-rel-user-profile')).toMatchObject({ avatar: 'me.png', phone: '139' })
+})
+
+test('a clone whose answer was lost is asked for again with its sample; a refused one uploads anew', async () => {
+  let uploads = 0
+  const { cloning, service, wait } = await openStudio({
+    'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
+    'POST */clone': offline,
+  })
+  cloning.form.name = '我'
+  cloning.pickCloneFile(new File(['x'], 'me.m4a'))
+  const samples = async () => {
+    await Promise.all([cloning.cloneVoice(), wait(20_000)])
+    return new Set(service.bodies('POST */clone').map(({ sample_key }) => sample_key))
+  }
+  await samples()
+  expect(await samples()).toEqual(new Set(['sample1']))
+  service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
+  await samples()
+  expect(await samples()).toEqual(new Set(['sample1', 'sample2']))
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {

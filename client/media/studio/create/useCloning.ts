@@ -4,6 +4,7 @@ import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/pub
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
 import { agreesToPublish, creatorName, fetchProfilePhone } from '../creator.ts'
@@ -21,6 +22,8 @@ export function useCloning(catalogue: Catalogue) {
   const file = shallowRef<File>()
   const result = shallowRef<CloneResult>()
   const { write, isBusy: isCloning } = useWrite()
+  /** A clone whose answer was lost is asked for again with the same sample, so that it isn't paid twice. */
+  let unanswered: { recording: File; sample_key: string } | undefined
 
   function pickCloneFile(picked?: File) {
     const isRefused = picked && isVideo(picked)
@@ -43,13 +46,17 @@ export function useCloning(catalogue: Catalogue) {
     await fetchProfilePhone()
     if (recording.size > LARGEST_VOICE_SAMPLE) return showToast('文件超过 10MB 限制', 'error')
     showToast('正在上传音频…', 'info')
-    const sample_key = await studioClient.upload(await convertCloneSample(recording))
-    const id = await studioClient.clone({
-      name,
-      intro: form.intro.trim(),
-      creator: creatorName(),
-      sample_key,
+    const sample_key =
+      unanswered?.recording === recording
+        ? unanswered.sample_key
+        : await studioClient.upload(await convertCloneSample(recording))
+    unanswered = { recording, sample_key }
+    const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
+    const id = await studioClient.clone(voice).catch((failure) => {
+      if (failure instanceof Refusal) unanswered = undefined
+      throw failure
     })
+    unanswered = undefined
     showToast('克隆任务已提交，正在生成（10~30秒）…', 'info')
     const item = await finishedJob(id)
     if (!item) return
