@@ -5,6 +5,7 @@ import { deviceStorage } from '../kit/storage.ts'
 import { storeAgeAnswer } from '../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../shell/compliance/consentLog.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
+import { userStore } from '../shell/stores/userStore.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../testing/mountScreen.ts'
 import { type Publish, usePublish } from './publish/usePublish.ts'
@@ -28,6 +29,15 @@ async function openPlaza(routes: Parameters<typeof fakeService>[0] = {}) {
   await mounted.state.lists.loadPlazaList()
   return { ...mounted, ...mounted.state, service }
 }
+
+test.each(['13800000000', 'lin@example.com', '小雨'])(
+  'strangers see no login as the author: %s',
+  async (username) => {
+    userStore.username = username
+    const { creator } = await openPlaza()
+    expect(creator.plazaCreatorName.value).toBe(username === '小雨' ? username : '')
+  },
+)
 
 test('a late list changes nothing, and a full page has more even when the free tab drops some of it', async () => {
   const { lists, service, wait } = await openPlaza()

@@ -77,8 +77,8 @@ export function beginLogin(c: Context, service: Service, account: number, rememb
   const now = service.now()
   const held = service.store.use(logins)
   const former = getCookie(c, loginCookie)
-  if (former) held.endByCookie(former)
   const { cookie, login } = held.add(account, remembered, now, now + life + refreshTime)
+  if (former) held.replaceByCookie(former, login)
   return answerWithLogin(c, service, login, cookie, life)
 }
 

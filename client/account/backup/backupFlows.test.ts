@@ -80,11 +80,12 @@ test('another try after a lost answer is the same backup, and the next one is no
   const { backup } = (await open()).state
   const tap = () => Promise.all([answering(backup.backUp(), true), wait(10_000)])
   await tap()
+  const kept = localStorage.getItem('rerev_backup_attempt') // For a try after a restart
   service.answer({ 'POST /api/backup/cloud-save': { success: true } })
   await tap()
   await tap()
   const attempts = service.bodies('POST */cloud-save').map((body) => (body as { attempt: string }).attempt)
-  expect([new Set(attempts.slice(0, -1)).size, new Set(attempts).size]).toEqual([1, 2])
+  expect([new Set(attempts.slice(0, -1)), new Set(attempts).size]).toEqual([new Set([kept]), 2])
 })
 
 test.each([

@@ -45,7 +45,8 @@ const fetchFields = (path: string) =>
 
 const avatarAddress = (avatar: string) => (/^blob:/i.test(avatar) ? avatar : userAvatarUrl(avatar))
 
-const isShowable = (name: string) => name !== '' && !isPhoneNumber(name)
+/** Who has no nickname yet goes by the phone number or e-mail address of their login, which isn't for strangers. */
+const isShowable = (name: string) => name !== '' && !isPhoneNumber(name) && !/^\S+@\S+\.\w+$/.test(name)
 
 /** Who the user is as an author, and which roles are theirs. */
 export function useCreator(ownIds: ShallowRef<string[]>) {

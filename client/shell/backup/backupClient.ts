@@ -1,6 +1,7 @@
 import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
+import { deviceStorage } from '../../kit/storage.ts'
 import { checked, json, slow } from '../requests/requestTable.ts'
 import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
 import { exportLocalSettings } from './snapshot.ts'
@@ -31,14 +32,15 @@ const write = json((path: string, body?: object) => ['POST', `/api/backup/${path
 const post = async (path: string, body?: object) => backupReplyOf(await write(path, body))
 const list = json(() => ['GET', '/api/backup/cloud-list', undefined, { 'Content-Type': 'application/json' }])
 
-/** Names a backup until it is answered, so that another try after a lost answer isn't charged again. */
-let attempt = ''
+/** Names a backup until it is answered, so that another try after a lost answer or a restart isn't charged again. */
+const ATTEMPT_KEY = 'rerev_backup_attempt'
 
 async function save(password: string) {
-  attempt ||= newKey('b-')
+  const attempt = deviceStorage.text(ATTEMPT_KEY) || newKey('b-')
+  deviceStorage.setText(ATTEMPT_KEY, attempt)
   const reply = await post('cloud-save', { password, localstorage: exportLocalSettings(), attempt })
   // Asked for a password, the user goes on with the same backup
-  if (!reply.needsPassword) attempt = ''
+  if (!reply.needsPassword) deviceStorage.remove(ATTEMPT_KEY)
   return reply
 }
 

@@ -29,6 +29,7 @@ export const accountRecords = {
   'rerev-announce-seen': backedUp,
   rerev_age_confirm_v1: backedUp,
   'rerev_autobackup_warn_*': account,
+  rerev_backup_attempt: account,
   rerev_channel_consent: account,
   'rerev_chatcard_alerted_*': account,
   'rerev_cloud_restore_prompted_*': account,

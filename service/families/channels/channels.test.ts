@@ -187,6 +187,23 @@ test.each([
   expect((await ask(page)).status).toBe(status)
 })
 
+test.each([
+  ['the same person keeps it, also over a new password', '13900000001', 200],
+  ['somebody else ends it', '13900000002', 404],
+])('the next login of the browser that bound a messenger: %s', async (_what, username, status) => {
+  const { service, login, api, ask, bind } = setUp()
+  const people = service.store.use(accounts)
+  const password = await hashPassword('paper1')
+  service.store.db.prepare("update account set phone = '13900000001' where id = ?").run(login.account)
+  const other = people.add({ phone: '13900000002' }, Date.now())
+  for (const id of [login.account, other.id]) people.setPassword(id, password)
+  const page = await bind('wechat')
+  expect(await api('/api/server/login', { username, password: 'paper1' })).toMatchObject({ success: true })
+  const passwords = { old_password: 'paper1', new_password: 'paper2' }
+  expect(await api('/api/server/password', passwords, { method: 'PUT' })).toMatchObject({ success: true })
+  expect((await ask(page)).status).toBe(status)
+})
+
 test('a QQ binding lasts until the next is confirmed, and a session is its own account’s', async () => {
   const { api, ask, browser, logIn, bind } = setUp()
   const first = await bind('qq')

@@ -16,6 +16,7 @@ export function logins(store: Store) {
   const find = db.prepare('select id, account_id, remembered from login where id = ? and expires_at > ?')
   const extend = db.prepare('update login set expires_at = ? where id = ?')
   const end = db.prepare('delete from login where id = ?')
+  const passOn = db.prepare('update channel set login_id = ? where login_id = ? and account_id = ?')
   const endAll = db.prepare('delete from login where account_id = ? and id <> ?')
   const clear = db.prepare('delete from login where expires_at <= ?')
 
@@ -31,7 +32,12 @@ export function logins(store: Store) {
     byId: (id: string, now: number) => find.get(id, now) as Login | undefined,
     extend: (id: string, expiresAt: number) => void extend.run(expiresAt, id),
     end: (id: string) => void end.run(id),
-    endByCookie: (cookie: string) => void end.run(sha256Hex(cookie)),
+    /** The next login of the same browser and person keeps the messengers that were bound by the former one. */
+    replaceByCookie(cookie: string, { id, account_id }: Login) {
+      const former = sha256Hex(cookie)
+      passOn.run(id, former, account_id)
+      end.run(former)
+    },
     /** After a new password nobody stays logged in by the old one, except who set it. */
     endAll: (account: number, except = '') => void endAll.run(account, except),
   }
