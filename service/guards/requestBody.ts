@@ -90,17 +90,23 @@ function release({ req }: Context) {
 
 async function collect(c: Context, stream: ReadableStream<Uint8Array>, stated?: number) {
   const length = stated ?? largestBody
-  const bytes = new Uint8Array(length)
+  // Most bodies of unknown length are short, and clearing room for the longest would cost each of them milliseconds
+  let bytes = new Uint8Array(stated ?? PIECE)
   let filled = 0
   for await (const chunk of stream) {
     if (filled + chunk.length > length) throw new Refusal(413, jsonLimits.large.error)
     if (filled + chunk.length > PIECE) reserve(c, length)
+    if (filled + chunk.length > bytes.length) {
+      const short = bytes
+      bytes = new Uint8Array(length)
+      bytes.set(short)
+    }
     bytes.set(chunk, filled)
     filled += chunk.length
     if (filled % PIECE < chunk.length) await setImmediate()
   }
   if (filled < (stated ?? 0)) throw new Error('The body was cut off')
-  return filled < length ? bytes.buffer.slice(0, filled) : bytes.buffer
+  return filled < bytes.length ? bytes.buffer.slice(0, filled) : bytes.buffer
 }
 
 /**

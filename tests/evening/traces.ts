@@ -16,8 +16,8 @@ export const textsFoundIn = (folder: string, texts: string[]) =>
     return texts.filter((text) => bytes.includes(text)).map((text) => `${text} in ${file}`)
   })
 
-/** The service's own keys are made at first use; answers to requests without a login are kept for repeats. */
-const TABLES_OF_NO_ACCOUNT = ['secret', 'reply']
+/** Keys made at first use, answers kept for repeats, and the digests by which a starter gift is given only once. */
+const TABLES_OF_NO_ACCOUNT = ['secret', 'reply', 'known_contact']
 
 /** The number of rows in each of the other tables. */
 export function rowsIn(folder: string) {
