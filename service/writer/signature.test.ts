@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signatureFilter } from './signature.ts'
+import { signatureFilter, unsigned } from './signature.ts'
 
 test.each([
   ['林小满：在呢', '在呢'],
@@ -17,3 +17,8 @@ test.each([
     expect(take(reply.slice(0, cut)) + take(reply.slice(cut)) + rest()).toBe(shown)
   }
 })
+
+test.each([
+  ['林小满：“在呢。”', '在呢。'],
+  ['“在呢”，她说，“刚下班”', '“在呢”，她说，“刚下班”'],
+])('the whole text %j reads %j', (text, said) => expect(unsigned(text, '林小满')).toBe(said))

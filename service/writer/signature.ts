@@ -62,7 +62,8 @@ export async function* unsignedPieces(pieces: AsyncIterable<string>, name: strin
   if (last) yield last
 }
 
+/** A whole text without the name before it and without the quotation marks that some models put around what is said. */
 export function unsigned(text: string, name: string): string {
   const { take, rest } = signatureFilter(name)
-  return take(text) + rest()
+  return (take(text) + rest()).trim().replace(/^["“「]([^"“”「」]*)["”」]$/, '$1')
 }

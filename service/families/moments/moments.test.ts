@@ -192,3 +192,14 @@ test("a model's comment of thousands of lines is cut to 300 characters", async (
   const comment = async () => (await feed(USER))[0]?.comments[0]?.content ?? ''
   await expect.poll(comment, { timeout: 10_000 }).toHaveLength(300)
 })
+
+test("a character's post is plain text, whatever its model puts around it", async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/发一条朋友圈/, {
+    content: '**顾砚：**\n“今天*也*开门了。[表情：开心]![茶](/pictures/tea.webp)”',
+  })
+  const { ask, feed, pass } = feedService({ environment: { ...environment, PICTURE_MODEL: '' } })
+  await ask('enable', { agent_id: '顾砚' })
+  await pass(0)
+  expect((await feed('顾砚'))[0]?.content).toBe('今天也开门了。')
+})

@@ -23,7 +23,7 @@ const writingRules = '你在写朋友圈里的文字。只输出正文，不加�
 /** Chat markup and message breaks mean nothing in the feed. */
 const plain = (text: string) =>
   text
-    .replace(/!\[[^[\]]*\]\([^()]*\)|\[\w{1,20}:[^[\]]*\]/g, '')
+    .replace(/!\[[^[\]]*\]\([^()]*\)|\[[\p{L}\d_]{1,20}[:：][^[\]]*\]|\*+|^#+ /gmu, '')
     .split(/[\n|]/)
     .map((line) => line.trim())
     .filter(Boolean)
@@ -100,7 +100,7 @@ export function momentWording(service: Service) {
       const isStock = snapshots.includes(topic)
       const instruction = [
         '发一条朋友圈，六十字以内，不要和你最近发过的重复。',
-        isStock ? '写你今天遇到的一件小事，要合乎你的身份和生活。' : `写这件事：${topic}`,
+        isStock ? '写你今天遇到的一件小事，要合乎你的身份和生活。' : `写这件事：「${topic}」。`,
         isPrivate ? '这条只有对方看得到。' : '别人也看得到，不要写对方的私事。',
       ].join('')
       return { topic, content: await say(character, 'moment-post', instruction, () => topic) }

@@ -8,6 +8,7 @@ import { textUpTo } from '../../guards/schemas.ts'
 import { pick, seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { HOUR_MS } from '../../time.ts'
+import { unsigned } from '../../writer/signature.ts'
 import { LONGEST_GREETING } from './publishing.ts'
 
 /** Opening lines are free, so their number is limited. */
@@ -49,7 +50,7 @@ export function openingLine(service: Service) {
         fallback: () => pick(plainLines, seededRandom(name)).replace('{name}', () => name),
       })
       .catch(ignoreModelFailure)
-    return c.json({ greeting: line?.slice(0, LONGEST_GREETING) ?? '' })
+    return c.json({ greeting: unsigned(line ?? '', name).slice(0, LONGEST_GREETING) })
   })
   return routes
 }
