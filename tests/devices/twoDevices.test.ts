@@ -181,8 +181,12 @@ test.each(seeds)(
       list.map(({ id, role, content }) => `${id} ${role} ${content}`)
     const final = told(await stored())
     onTestFailed(() => console.log([...diary.lines, ...final].join('\n')))
-    for (const device of devices) expect(told(device.messages)).toEqual(final)
-    expect(diary.faults(final, new Set(answered()))).toEqual([])
+    for (const device of devices)
+      expect(told(device.messages.filter(({ isUnsent }) => !isUnsent))).toEqual(final)
+    // These wait for a retry where they were written, even if they did arrive and were deleted on the other device
+    const waiting = devices.flatMap(({ messages }) => messages.filter(({ isUnsent }) => isUnsent))
+    const unsent = told(waiting.filter(({ content }) => !diary.deleted.has(content)))
+    expect(diary.faults([...final, ...unsent], new Set(answered()))).toEqual([])
   },
   120_000,
 )
