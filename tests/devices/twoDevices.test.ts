@@ -124,8 +124,9 @@ async function act(device: Device, step: number, diary: Diary, push: (text: stri
     return `says ${question}`
   }
   if (action < 11) {
-    // A reply that broke off comes whole later
-    const gone = list.filter(({ instead }) => instead?.length !== 0)[upTo(list.length)]
+    // A reply that breaks off now is repeated from its beginning
+    const isReplying = device.chat.isReplying.value
+    const gone = list.filter(({ instead }) => !isReplying || instead?.length !== 0)[upTo(list.length)]
     if (!gone) return 'deletes nothing'
     diary.deleted.add(gone.content)
     device.tap(({ history }) => history.remove([gone]))

@@ -3,7 +3,7 @@ import { listOf, numberOf, optionalNumber } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 import { askedRange, missingFrom, type ServiceCopy, settled } from './difference.ts'
-import type { historyStorage, Removals } from './historyStorage.ts'
+import type { historyStorage } from './historyStorage.ts'
 import { messagesOf, type PrivateMessage, storedFormOf } from './privateMessage.ts'
 
 declare global {
@@ -19,6 +19,8 @@ const TOGETHER_MS = 300
 const WRITING_MS = 3000
 const OFFLINE_MS = 30_000
 const MOST_SENT = 2000
+/** From the id of a reply's line in the service to that of the device's version, within the same millisecond. */
+const OWN_VERSION = 500
 
 interface Shared {
   agentId: string
@@ -39,7 +41,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   /** The bubbles of a reply that is arriving. */
   const arriving = new Set<number>()
   /** Told to the service while its messages were on the way, which may still hold them. */
-  let justRemoved: Removals = { removed: [], cleared: 0 }
+  let justRemoved = { removed: [] as number[], cleared: 0 }
   let mustCompare = false
   let last: Promise<unknown> = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -51,9 +53,28 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     return ({ id }: PrivateMessage) => ids.has(id) || (id > 0 && id <= cleared)
   }
 
+  /** Of a reply that holds removed words, the device keeps a version of its own without them. */
+  function withoutRemovedWords(received: PrivateMessage[]): PrivateMessage[] {
+    const { words, removed, cleared } = storage.removals()
+    const restOf = ({ id, role, content }: PrivateMessage) =>
+      words
+        .filter(({ after }) => role === 'assistant' && id > after)
+        .reduce((text, { words }) => text.replace(words, () => ''), content)
+    // The lines of a reply have one time, and keep their order
+    const cut = new Set(received.filter((line) => restOf(line) !== line.content).map(({ ts }) => ts))
+    if (!cut.size) return received
+    const replaced = received.filter(({ role, ts }) => role === 'assistant' && cut.has(ts))
+    storage.setRemovals({ removed: [...removed, ...replaced.map(({ id }) => id)], cleared, words })
+    const own = replaced.map((line) => ({ ...line, id: line.id + OWN_VERSION, content: restOf(line).trim() }))
+    for (const { id } of own) unsent.add(id)
+    return [...received.filter((line) => !replaced.includes(line)), ...own].filter(
+      ({ content, images }) => content || images?.length,
+    )
+  }
+
   function receive(received: PrivateMessage[], list = messages.value) {
     const isRemoved = removedHere()
-    const missing = missingFrom(list, received).filter((message) => !isRemoved(message))
+    const missing = withoutRemovedWords(missingFrom(list, received).filter((message) => !isRemoved(message)))
     if (missing.length || list !== messages.value) change(add(list, missing))
   }
 
@@ -76,6 +97,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     const waiting = storage.removals()
     const known = new Set(removed)
     storage.setRemovals({
+      ...waiting,
       removed: waiting.removed.filter((id) => !known.has(id)),
       cleared: waiting.cleared === cleared ? 0 : waiting.cleared,
     })
@@ -111,6 +133,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     }
     const { list, fresh } = settled(messages.value, copy, (id) => arriving.has(id))
     receive(copy.messages, list)
+    if (!copy.isWriting) storage.setRemovals({ ...storage.removals(), words: [] })
     for (const { id } of fresh) unsent.add(id)
     await tell()
     window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }

@@ -1,4 +1,4 @@
-import { listOf, numberOf, optionalNumber, recordOf } from '../../../contract/fields.ts'
+import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { idFromTime } from '../../../contract/privateChat.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { privateChatKey } from '../../shell/stores/privateChats.ts'
@@ -18,12 +18,24 @@ const reductions: ((message: StoredMessage) => StoredMessage)[] = [
   ({ star, ...message }) => ({ ...message, images: undefined, star: star && { ...star, cover: {} } }),
 ]
 
+/** Words that the user took out of a reply to the message `after`, before the whole reply was there. */
+interface RemovedWords {
+  after: number
+  words: string
+}
+
 /** What the user took out of the chat and the service hasn't heard of yet. */
 export interface Removals {
   /** The ids of single messages. */
   removed: number[]
   /** The chat was emptied of all messages up to this id; 0 when it wasn't. */
   cleared: number
+  words: RemovedWords[]
+}
+
+function removedWordsOf(value: unknown): RemovedWords {
+  const { after, words } = recordOf(value)
+  return { after: numberOf(after), words: textOf(words) }
 }
 
 /** One agent's history on the device. */
@@ -60,12 +72,17 @@ export function historyStorage(agentId: string) {
       const stored = deviceStorage.json(removedKey)
       // An older version stored a list of times
       if (Array.isArray(stored))
-        return { removed: listOf(stored, optionalNumber).map((ts) => idFromTime(ts)), cleared: 0 }
-      const { removed, cleared } = recordOf(stored)
-      return { removed: listOf(removed, optionalNumber), cleared: numberOf(cleared) }
+        return { removed: listOf(stored, optionalNumber).map((ts) => idFromTime(ts)), cleared: 0, words: [] }
+      const { removed, cleared, words } = recordOf(stored)
+      return {
+        removed: listOf(removed, optionalNumber),
+        cleared: numberOf(cleared),
+        words: listOf(words, removedWordsOf),
+      }
     },
-    setRemovals({ removed, cleared }: Removals) {
-      if (removed.length || cleared) deviceStorage.setJson(removedKey, { removed, cleared })
+    setRemovals(removals: Removals) {
+      const { removed, cleared, words } = removals
+      if (removed.length || cleared || words.length) deviceStorage.setJson(removedKey, removals)
       else deviceStorage.remove(removedKey)
     },
   }

@@ -77,9 +77,21 @@ function createHistory(agentId: string) {
     )
 
   function noteRemoved(ids: number[]) {
-    const { removed, cleared } = storage.removals()
-    storage.setRemovals({ removed: [...removed, ...ids], cleared })
+    const removals = storage.removals()
+    storage.setRemovals({ ...removals, removed: [...removals.removed, ...ids] })
     service.tellSoon()
+  }
+
+  /** Of a reply that broke off the whole version comes later: without these bubbles. */
+  function noteRemovedWords(bubbles: PrivateMessage[]) {
+    const removals = storage.removals()
+    const words = bubbles
+      .filter(({ content }) => content)
+      .map(({ id, content }) => ({
+        after: messages.value.findLast((message) => message.role === 'user' && message.id < id)?.id ?? 0,
+        words: content,
+      }))
+    storage.setRemovals({ ...removals, words: [...removals.words, ...words] })
   }
 
   /** Ends the arrival of a reply, and gives those of its bubbles that are still there. */
@@ -161,6 +173,8 @@ function createHistory(agentId: string) {
     /** What came of the reply stays until the service gives all of it, unless a repeat brings it from its beginning. */
     replyBrokeOff(bubbles: PrivateMessage[], isRepeated: boolean) {
       const arrived = takeArrived(bubbles)
+      const kept = new Set([...arrived].map(({ id }) => id))
+      if (!isRepeated) noteRemovedWords(bubbles.filter(({ id }) => !kept.has(id)))
       if (isRepeated && arrived.size) change(messages.value.filter((message) => !arrived.has(message)))
       service.compareSoon()
     },
@@ -189,6 +203,7 @@ function createHistory(agentId: string) {
             message.instead?.some((id) => own.has(id)) ? { ...message, instead: undefined } : message,
           ),
       )
+      noteRemovedWords(gone.filter(({ id, instead }) => instead?.length === 0 && !service.arriving.has(id)))
       noteRemoved([...ids, ...own])
     },
 
@@ -197,7 +212,7 @@ function createHistory(agentId: string) {
       messages.value = []
       storage.erase()
       storedText = undefined
-      storage.setRemovals({ removed: [], cleared })
+      storage.setRemovals({ removed: [], cleared, words: [] })
       service.tellSoon()
     },
   }
