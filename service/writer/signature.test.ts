@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signatureFilter, unsigned } from './signature.ts'
+import { ownLines, signatureFilter, unsigned } from './signature.ts'
 
 test.each([
   ['林小满：在呢', '在呢'],
@@ -22,3 +22,9 @@ test.each([
   ['林小满：“在呢。”', '在呢。'],
   ['“在呢”，她说，“刚下班”', '“在呢”，她说，“刚下班”'],
 ])('the whole text %j reads %j', (text, said) => expect(unsigned(text, '林小满')).toBe(said))
+
+test('a member of a group speaks for nobody else', () => {
+  const scene = { group: { name: '茶', members: [{ name: '零雨' }, { name: '苏晚' }] } }
+  expect(ownLines('在呢\n苏晚：我也在\n好呀', scene)).toBe('在呢')
+  expect(ownLines('在呢\n苏晚说得对', scene)).toBe('在呢\n苏晚说得对')
+})

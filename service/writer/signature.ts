@@ -1,19 +1,23 @@
+import type { Scene } from './scene.ts'
+
+/** How models write a name before what somebody says. A longer form stands before those that it begins with. */
+const signaturesOf = (name: string) => [
+  ...['：', ':'].flatMap((colon) => [
+    `**${name}**${colon}`,
+    `**${name}${colon}**`,
+    `【${name}】${colon}`,
+    `[${name}]${colon}`,
+    `${name}${colon}`,
+  ]),
+  `【${name}】`,
+]
+
 /**
  * For a reply in pieces: gives what may be shown of each, without the "name：" that models like to put before what a
  * character says. Only a reply that begins with it loses it on later lines, too: elsewhere it may belong to a dialogue.
  */
 export function signatureFilter(name: string) {
-  // A longer one stands before those that it begins with
-  const signatures = [
-    ...['：', ':'].flatMap((colon) => [
-      `**${name}**${colon}`,
-      `**${name}${colon}**`,
-      `【${name}】${colon}`,
-      `[${name}]${colon}`,
-      `${name}${colon}`,
-    ]),
-    `【${name}】`,
-  ]
+  const signatures = signaturesOf(name)
   let held = ''
   let place: 'start' | 'signed' | 'within' = 'start'
   let isSigned: boolean | undefined
@@ -66,4 +70,12 @@ export async function* unsignedPieces(pieces: AsyncIterable<string>, name: strin
 export function unsigned(text: string, name: string): string {
   const { take, rest } = signatureFilter(name)
   return (take(text) + rest()).trim().replace(/^["“「]([^"“”「」]*)["”」]$/, '$1')
+}
+
+/** What a group's member says itself: some models go on with the answers of the others, each after a name. */
+export function ownLines(text: string, { group }: Pick<Scene, 'group'>): string {
+  const lines = text.split('\n')
+  const signatures = (group?.members ?? []).flatMap(({ name }) => signaturesOf(name))
+  const end = lines.findIndex((line) => signatures.some((signature) => line.trim().startsWith(signature)))
+  return end > 0 ? lines.slice(0, end).join('\n').trimEnd() : text
 }

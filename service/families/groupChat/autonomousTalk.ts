@@ -5,6 +5,7 @@ import type { Service } from '../../service.ts'
 import { DAY_MS } from '../../time.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { interventionFor } from '../../writer/safety.ts'
+import { ownLines } from '../../writer/signature.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import type { ProactiveRequest } from './requests.ts'
@@ -38,7 +39,8 @@ export function autonomousTalk(service: Service) {
     if (!speaker) return { triggered: false }
     lines.count(String(account))
     const options = { ...unasked, purpose: 'group-proactive', isUnasked: true, signal }
-    const written = await writer.say(account, room.sceneOf(speaker), options).catch(ignoreModelFailure)
+    const scene = room.sceneOf(speaker)
+    const written = await writer.say(account, scene, options).catch(ignoreModelFailure)
     const content = spoken(written ?? '')
     return { triggered: content !== '', content, agentId: speaker.key, agentName: speaker.name }
   }

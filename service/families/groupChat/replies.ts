@@ -13,6 +13,7 @@ import { characters, type StoredCharacter } from '../../store/characters/charact
 import { spoken } from '../../writer/bubbles.ts'
 import { countPictures } from '../../writer/markup.ts'
 import { interventionFor } from '../../writer/safety.ts'
+import { ownLines } from '../../writer/signature.ts'
 import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
 import { lifeKeeper } from '../life/keeper.ts'
