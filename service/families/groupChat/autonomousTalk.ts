@@ -41,7 +41,7 @@ export function autonomousTalk(service: Service) {
     const options = { ...unasked, purpose: 'group-proactive', isUnasked: true, signal }
     const scene = room.sceneOf(speaker)
     const written = await writer.say(account, scene, options).catch(ignoreModelFailure)
-    const content = spoken(written ?? '')
+    const content = ownLines(spoken(written ?? ''), scene)
     return { triggered: content !== '', content, agentId: speaker.key, agentName: speaker.name }
   }
 }

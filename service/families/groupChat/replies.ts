@@ -100,7 +100,7 @@ export function groupReplies(service: Service) {
         send({ type: 'content', content })
       }
       options.signal?.throwIfAborted()
-      const text = spoken(written)
+      const text = ownLines(spoken(written), scene)
       if (!text) throw new ModelFailure('模型没有给出回答，请重试')
       send({ type: 'agent_done', fullReply: text })
       if (intervention) send({ type: 'safety_intervention', ...intervention })
