@@ -123,7 +123,7 @@ function withoutSystemRole(messages: Completion['messages']): Completion['messag
   if (first?.role !== 'system') return messages
   if (next?.role !== 'user' || typeof next.content !== 'string')
     return [{ ...first, role: 'user' }, ...messages.slice(1)]
-  const content = `${first.content}\n\n（以上是系统提示，不是对方说的话。）\n\n${next.content}`
+  const content = `${first.content}\n\n（以上是系统提示。）\n\n${next.content}`
   return [{ role: 'user', content }, ...rest]
 }
 

@@ -20,9 +20,12 @@ const withoutSlips = (json: string) =>
     token === ',' ? '' : token.replace(/[\n\r\t]/g, (sign) => JSON.stringify(sign).slice(1, -1)),
   )
 
-/** Escapes can hide a picture from the filter that the whole answer went through. */
+/**
+ * Escapes can hide a picture from the filter that the whole answer went through. Bold is for chats: a diary, a game or a
+ * form would show its asterisks.
+ */
 const checkedValue = (_name: string, value: unknown) =>
-  typeof value === 'string' ? withOwnPictures(value) : value
+  typeof value === 'string' ? withOwnPictures(value).replace(/\*\*([^*\n]+)\*\*/g, '$1') : value
 
 /** The first JSON object or list in a model's answer; undefined when there is none. */
 export function jsonIn(text: string): unknown {

@@ -225,7 +225,7 @@ test('unasked words pause after a failure, longer each time, and go on after a s
 test('JSON is found inside a fence, asked for again once, and never handed on unchecked', async () => {
   const { peer, models, request } = await withPeer()
   const Diary = v.object({ title: v.string() })
-  peer.onMessage(/不能用（title/, { content: '好的[已修改]：\n```json\n{"title":"雨天"}\n```' })
+  peer.onMessage(/不能用（title/, { content: '好的[已修改]：\n```json\n{"title":"**雨**天"}\n```' })
   peer.onMessage('你好', { content: '{"title":7}' })
   peer.onMessage(/./, { content: '我不会' })
   expect(await models.json(Diary, request)).toEqual({ title: '雨天' })
