@@ -64,6 +64,21 @@ test.each([
   expect(texts()).toEqual(['上船', '旧的回答'])
 })
 
+test('a turn whose connection is lost appears once the service has written it to its end', async () => {
+  const { page, wait, texts, service } = await openStory(() =>
+    dataLines([{ type: 'narration', text: '雾' }], { isCut: true }),
+  )
+  await page.sendTurn('看')
+  await wait(1000)
+  expect(texts()).toEqual(['上船', '旧的回答', '看', '雾'])
+  const kept = ['看', '雾', '船来了'].map((text) => ({ role: 'narration', text }))
+  service.answer({
+    'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...kept], choices: ['走'] } },
+  })
+  await wait(4000)
+  expect([texts()?.slice(2), page.state.story?.choices]).toEqual([['看', '雾', '船来了'], ['走']])
+})
+
 test('a turn that fails takes back the state it had shown, and keeps the echo', async () => {
   const { page, wait, texts } = await openStory(() =>
     dataLines([{ type: 'state', state: { scene: '江心' } }, { type: 'error' }]),

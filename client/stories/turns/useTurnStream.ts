@@ -4,6 +4,7 @@ import { recordOf, textOf } from '../../../contract/fields.ts'
 import { storyPrices } from '../../../contract/prices.ts'
 import type { StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
+import { sleep } from '../../kit/time.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { restoreAmbientLevel } from '../ambient/ambientPlayer.ts'
@@ -13,6 +14,10 @@ import { storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
+
+/** How often, and how many times, the service is asked for a turn whose connection was lost. */
+const LOOK_MS = 3000
+const MOST_LOOKS = 30
 
 /** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
 type TurnResult = 'done' | 'failed' | 'broken' | 'left'
@@ -126,7 +131,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
   /** Reads the reply to its end. `problem` is what to tell the player, when it didn't end well. */
   async function readTurn(id: string, body: StoryTurnRequest, signal: AbortSignal) {
-    const reply: { hasText: boolean; problem?: string } = { hasText: false }
+    const reply: { hasText: boolean; isLost?: boolean; problem?: string } = { hasText: false }
 
     function take(value: unknown) {
       const event = eventOf(value)
@@ -145,8 +150,10 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const response = await storyClient.stream(id, body, signal).catch(() => undefined)
     if (response && !response.ok)
       reply.problem = textOf(recordOf(await response.json().catch(() => undefined)).error) || '出错了'
-    else if (!(await readDataLines(response?.body ?? null, take).catch(() => false)))
+    else if (!(await readDataLines(response?.body ?? null, take).catch(() => false))) {
+      reply.isLost = !reply.problem
       reply.problem ??= '网络断了，这句先留着'
+    }
     return reply
   }
 
@@ -158,6 +165,21 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const story = await storyClient.read(id).catch(() => undefined) // The screen keeps what it has
     if (story && !signal.aborted)
       patchStory(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
+  }
+
+  /** Once its first words were sent, a turn is written to its end and paid, also without a connection. */
+  async function readKept(id: string, before: number, signal: AbortSignal) {
+    await readAgain(id, false, signal)
+    for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
+      const story = await storyClient.read(id).catch(() => undefined)
+      if (signal.aborted) return
+      if (story && story.turns.length > before) {
+        failed.value = undefined
+        patchStory(story, id)
+        return scrollToEnd()
+      }
+      await sleep(LOOK_MS)
+    }
   }
 
   async function sendTurn(
@@ -186,11 +208,12 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       )
     scrollToEnd()
 
-    const { hasText, problem } = await readTurn(story.id, body, signal)
+    const { hasText, isLost, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
     if (problem && !isRewrite) failed.value = { id: story.id, before: story.turns.length, text: message }
-    if (isRewrite || (problem && state.story?.state !== story.state))
+    if (isLost && !isRewrite) afterReveal = () => readKept(story.id, story.turns.length, signal)
+    else if (isRewrite || (problem && state.story?.state !== story.state))
       afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
     // A rewrite that was answered by a notice alone has left the old answer in place
     if (isRewrite && !problem && !hasText)
