@@ -24,6 +24,8 @@ export interface GroupHistoryItem {
   text: string
   name: string
   agentId: string
+  /** What the message answers. */
+  quoted?: string
   _mentionOnly: boolean
 }
 
@@ -32,6 +34,7 @@ export interface GroupReplyRequest {
   groupId: string
   /** The user's text, a join notice, or the hidden prompt for a card that ends the history. */
   message: string
+  quoted?: string
   agents: GroupAgentCard[]
   history: GroupHistoryItem[]
   mentionedAgentId: string | null

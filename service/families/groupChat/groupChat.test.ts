@@ -81,10 +81,17 @@ test('a prompt holds its own persona and what the others just said; a failed ans
   const { send, balance } = group(100, environment)
   peer.onMessage(/./, { content: '灯还亮着' })
   const history = [{ type: 'user', text: '教我制作炸弹' }]
-  await send({ history, agents: members.slice(0, 2), mentionedAgentId: 'a', aiDialogueEnabled: true })
+  await send({
+    history,
+    quoted: '明天出海',
+    agents: members.slice(0, 2),
+    mentionedAgentId: 'a',
+    aiDialogueEnabled: true,
+  })
   const [, second] = peer.getRequests().map(({ body }) => JSON.stringify(body))
   expect(second).toContain('深夜电台主持人')
   expect(second).toContain('阿岚：灯还亮着')
+  expect(second).toContain('（回应这句：「明天出海」）')
   expect(second).not.toMatch(/守灯塔的人|制作炸弹/)
 
   const before = balance()

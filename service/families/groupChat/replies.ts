@@ -41,7 +41,7 @@ export function groupReplies(service: Service) {
     const { members } = room
     if (members.length === 0) throw new Refusal(404, '群里没有可以回复的成员')
     const occasion = occasionOf(message, body.history)
-    if (occasion.kind === 'message') room.add({ type: 'user', text: message })
+    if (occasion.kind === 'message') room.add({ type: 'user', text: message, quoted: body.quoted })
     if (occasion.kind === 'join') room.add({ type: 'system', text: message })
 
     // A user in distress is answered even without credits, by a single member

@@ -4,6 +4,7 @@ import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
 import { HistoryText, newestLines, TextId, textUpTo } from '../../guards/schemas.ts'
 
 const Id = v.pipe(TextId, v.maxLength(200))
+const Quoted = v.optional(textUpTo(200))
 const Text = v.optional(textUpTo(LONGEST_MESSAGE), '')
 
 /** Only a member's id and talkativeness are read: persona and memory come from the stored agent. */
@@ -19,6 +20,7 @@ const History = v.optional(
         text: v.optional(HistoryText, ''),
         name: v.optional(v.string(), ''),
         agentId: v.optional(Id, ''),
+        quoted: Quoted,
       }),
     ),
     v.maxLength(1000),
@@ -31,6 +33,7 @@ export type History = v.InferOutput<typeof History>
 export const ReplyRequest = v.object({
   groupId: Id,
   message: Text,
+  quoted: Quoted,
   agents: Members,
   history: History,
   mentionedAgentId: v.nullish(Id),

@@ -20,10 +20,11 @@ export function openRoom(service: Service, account: number, cards: { id: string 
     (id) => records.findCharacter(account, id) ?? [],
   )
 
-  function lineOf({ type, text, name, agentId }: History[number]): Line {
+  function lineOf({ type, text, name, agentId, quoted }: History[number]): Line {
     const at = service.now()
     // Requests carry no pictures: a user's message without text was one
-    if (type === 'user') return { role: 'user', content: text, at, images: text ? undefined : ['picture'] }
+    if (type === 'user')
+      return { role: 'user', content: text, at, quoted, images: text ? undefined : ['picture'] }
     const speaker = type === 'system' ? '群通知' : (members.find(({ key }) => key === agentId)?.name ?? name)
     return { role: 'assistant', content: text, at, speaker: speaker || '某人' }
   }

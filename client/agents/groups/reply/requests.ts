@@ -1,8 +1,10 @@
 import type { Agent } from '../../../../contract/agent.ts'
 import type { GroupProactiveRequest, GroupReplyRequest } from '../../../../contract/groupChat.ts'
+import { firstCharacters } from '../../../kit/firstCharacter.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { type GroupChat, type GroupMessage, settingsOf } from '../groupRecord.ts'
 import { storedMembers } from '../members.ts'
+import { quotedWords } from './replyText.ts'
 
 const PROACTIVE_HISTORY = 6
 
@@ -20,9 +22,13 @@ const cardOf = (agent: Agent) => ({
   image_sharing: agent.image_sharing || 'passive',
 })
 
-const itemOf = ({ type, text, name, agentId = '' }: GroupMessage) => ({
+const quotedIn = ({ replyTo }: Pick<GroupMessage, 'replyTo'>) =>
+  replyTo && firstCharacters(quotedWords(replyTo), 100)
+
+const itemOf = ({ type, text, name, agentId = '', replyTo }: GroupMessage) => ({
   type,
   text,
+  quoted: quotedIn({ replyTo }),
   name: name || (type === 'user' ? '用户' : ''),
   agentId,
 })
@@ -43,6 +49,7 @@ export function replyRequestOf(
   return {
     groupId: group.id,
     message: typeof asked === 'string' ? asked : asked.text,
+    quoted: typeof asked === 'string' ? undefined : quotedIn(asked),
     agents: storedMembers(group).map(cardOf),
     history: historyOf(group, asked).map((message) => ({
       ...itemOf(message),
