@@ -16,8 +16,8 @@ export const textsFoundIn = (folder: string, texts: string[]) =>
     return texts.filter((text) => bytes.includes(text)).map((text) => `${text} in ${file}`)
   })
 
-/** Keys made at first use, answers kept for repeats, and the digests by which a starter gift is given only once. */
-const TABLES_OF_NO_ACCOUNT = ['secret', 'reply', 'known_contact']
+/** Keys made at first use, answers kept for repeats, and the digests by which gifts are given only once. */
+const TABLES_OF_NO_ACCOUNT = ['secret', 'reply', 'known_contact', 'former_claim']
 
 /** The number of rows in each of the other tables. */
 export function rowsIn(folder: string) {
