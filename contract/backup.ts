@@ -1,9 +1,22 @@
-import { listOf, optionalText, recordOf, textOf } from './fields.ts'
+import { fieldsOf, listOf, optionalText, recordOf, textOf } from './fields.ts'
 
 export const SHORTEST_BACKUP_PASSWORD = 6
 
 /** The keys of the device's storage that belong to the account, each with its stored text. */
 export type BackupSnapshot = Record<string, string>
+
+/** In a snapshot: which device it is from, and the list of other devices' snapshots. */
+export const DEVICE_KEY = 'rerev_backup_device'
+export const OTHERS_KEY = 'rerev_backup_others'
+
+/** The other devices' snapshots that came with one; none if they can't be read. */
+export function otherSnapshots(snapshot: unknown): BackupSnapshot[] {
+  try {
+    return listOf(JSON.parse(textOf(recordOf(snapshot)[OTHERS_KEY])), fieldsOf) as BackupSnapshot[]
+  } catch {
+    return []
+  }
+}
 
 export interface BackupPlan {
   plan: 'free' | 'member'

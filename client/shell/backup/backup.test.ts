@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { OTHERS_KEY } from '../../../contract/backup.ts'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { entry, question } from '../notices/notices.ts'
@@ -32,6 +33,16 @@ test('local values win over a snapshot, except empty chats, and no login travels
   expect(importLocalSettings({ ...snapshot, zq_refresh: 'x' })).toBe(2)
   expect(exportLocalSettings()).toEqual({ ...local, wx_zq_groups: '[2]', theme_customTheme: '{}' })
   expect(importLocalSettings({ ...snapshot, zq_refresh: 'x' }, { overwrite: true })).toBe(4)
+  expect(localStorage.getItem('zq_refresh')).toBeNull()
+})
+
+test('the groups of all backed-up devices are restored together', () => {
+  const groupsOf = (id: string) => JSON.stringify([{ id, messages: [] }])
+  localStorage.setItem('wx_zq_groups', groupsOf('here'))
+  const others = ['phone', 'tablet'].map((id) => ({ wx_zq_groups: groupsOf(id), zq_refresh: 'x' }))
+  importLocalSettings({ wx_zq_groups: groupsOf('laptop'), [OTHERS_KEY]: JSON.stringify(others) })
+  const restored = JSON.parse(localStorage.getItem('wx_zq_groups') ?? '') as { id: string }[]
+  expect(restored.map(({ id }) => id)).toEqual(['here', 'laptop', 'phone', 'tablet'])
   expect(localStorage.getItem('zq_refresh')).toBeNull()
 })
 

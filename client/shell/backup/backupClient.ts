@@ -1,4 +1,4 @@
-import { backupPlanOf, cloudListOf } from '../../../contract/backup.ts'
+import { backupPlanOf, cloudListOf, DEVICE_KEY } from '../../../contract/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
@@ -35,10 +35,17 @@ const list = json(() => ['GET', '/api/backup/cloud-list', undefined, { 'Content-
 /** Names a backup until it is answered, so that another try after a lost answer or a restart isn't charged again. */
 const ATTEMPT_KEY = 'rerev_backup_attempt'
 
+function deviceName() {
+  const name = deviceStorage.text(DEVICE_KEY) || newKey('d-')
+  deviceStorage.setText(DEVICE_KEY, name)
+  return name
+}
+
 async function save(password: string) {
   const attempt = deviceStorage.text(ATTEMPT_KEY) || newKey('b-')
   deviceStorage.setText(ATTEMPT_KEY, attempt)
-  const reply = await post('cloud-save', { password, localstorage: exportLocalSettings(), attempt })
+  const localstorage = { ...exportLocalSettings(), [DEVICE_KEY]: deviceName() }
+  const reply = await post('cloud-save', { password, localstorage, attempt })
   // Asked for a password, the user goes on with the same backup
   if (!reply.needsPassword) deviceStorage.remove(ATTEMPT_KEY)
   return reply

@@ -1,4 +1,4 @@
-import type { BackupSnapshot } from '../../../contract/backup.ts'
+import { type BackupSnapshot, otherSnapshots } from '../../../contract/backup.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { holdsDefault } from '../../kit/storedDefaults.ts'
@@ -46,6 +46,7 @@ export function importLocalSettings(snapshot: unknown, { overwrite = false } = {
     if (deviceStorage.setText(key, text)) written++
     else isFull = true
   }
+  for (const other of otherSnapshots(snapshot)) written += importLocalSettings(other)
   if (isFull) showToast('本机存储空间不足，备份中的部分内容没有恢复', 'error')
   return written
 }

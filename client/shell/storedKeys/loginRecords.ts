@@ -8,6 +8,7 @@ export const loginRecords = {
   // The device
   cache_version: device,
   frontend_update_check_ts: device,
+  rerev_backup_device: device,
   rerev_data_owner: device,
   rerev_device_id: device,
   rerev_live_tab: device,

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
-import type { BackupSnapshot, CloudBackup } from '../../../contract/backup.ts'
+import { type BackupSnapshot, type CloudBackup, OTHERS_KEY } from '../../../contract/backup.ts'
 import { type BackupCloud, DRAFT } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { originOf } from '../../store/archive/parts.ts'
@@ -10,6 +10,7 @@ import { localDay } from '../../store/localTime.ts'
 import { breathe } from '../imports/breathe.ts'
 import { damagedBackup, restoreArchive, writeArchive } from './archive.ts'
 import { SEAL_BYTES, sealed, unsealed } from './encryption.ts'
+import { withOtherDevices, withoutPrivateChats } from './otherDevices.ts'
 import { openStanding, restoreRoleFiles, writeStanding } from './standingFile.ts'
 
 /** Day, moment and origin of a backup. */
@@ -53,11 +54,11 @@ async function lastSnapshot(cloud: BackupCloud, key: Buffer): Promise<BackupSnap
  * An empty browser holds far less than the last backup, whose rest is then kept. But not the private chats, which the
  * service has itself.
  */
-function completed(snapshot: BackupSnapshot, last: BackupSnapshot): BackupSnapshot {
+function completed(snapshot: BackupSnapshot, newest: BackupSnapshot): BackupSnapshot {
+  const { [OTHERS_KEY]: _, ...last } = newest
   const [size, before] = [snapshot, last].map((part) => JSON.stringify(part).length)
   if (2 * (size ?? 0) >= (before ?? 0)) return snapshot
-  const kept = Object.entries(last).filter(([name]) => !name.startsWith('rerev_private_chat_'))
-  return { ...Object.fromEntries(kept), ...snapshot }
+  return { ...withoutPrivateChats(last), ...snapshot }
 }
 
 /**
@@ -102,7 +103,8 @@ export async function saveBackup(
   // Later than the last one even if the clock was set back, or other devices would take it for the older
   const savedAt = Math.max(now, branch.of(account).saved_at + 1)
   branch.change(account, { saved_at: savedAt })
-  const whole = completed(snapshot, await lastSnapshot(cloud, key))
+  const last = await lastSnapshot(cloud, key)
+  const whole = withOtherDevices(completed(snapshot, last), last)
   // The standing first: no backup is ever listed without it
   await keep(name + STANDING, name + STANDING, writeStanding(service, account, savedAt))
   try {

@@ -1,5 +1,6 @@
 // A data folder and its copies, on which an account goes on apart.
 import { expect, test, vi } from 'vitest'
+import { DEVICE_KEY, otherSnapshots } from '../../../contract/backup.ts'
 import type { PlazaRoleData } from '../../../contract/plaza.ts'
 import type { CopiedMessage } from '../../../contract/privateChat.ts'
 import { contextTiers } from '../../store/accounts/contextTiers.ts'
@@ -65,6 +66,22 @@ test('a backup made after a reset, or by an empty browser, hides nothing of the 
   const fresh = phone(user.settings.backupFolder)
   expect((await fresh.restore()).localstorage).toEqual({ ...groups, rerev_sound: '1' })
   expect([fresh.said('阿岚').length, fresh.character('老莫')?.name]).toEqual([300, '老莫'])
+})
+
+test('the newest backup brings the latest group chats of every device', async () => {
+  const user = phone()
+  const backUp = (device: string, wx_zq_groups: string) =>
+    user.save({ [DEVICE_KEY]: device, wx_zq_groups, rerev_private_chat_a: '[]' })
+  await backUp('phone', 'first')
+  await backUp('tablet', 'second')
+  await backUp('phone', 'third')
+  await backUp('laptop', 'fourth')
+  const { localstorage } = await user.restore()
+  expect(localstorage).toMatchObject({ wx_zq_groups: 'fourth' })
+  expect(otherSnapshots(localstorage)).toEqual([
+    { [DEVICE_KEY]: 'phone', wx_zq_groups: 'third' },
+    { [DEVICE_KEY]: 'tablet', wx_zq_groups: 'second' },
+  ])
 })
 
 test.each(['restored', 'imported'])(
