@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { autoReadStore } from './autoRead.ts'
 
@@ -65,6 +65,7 @@ test("a report that has to be sent again doesn't overtake the next one", async (
 
 test('a switch that the service never heard of is not taken back by what it still believes', async () => {
   vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   fakeService({ '*': offline })
   autoReadStore.setAutoReadFor('ben', true, true)
   autoReadStore.setAutoReadFor('ben', false)
