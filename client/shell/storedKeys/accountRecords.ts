@@ -12,6 +12,7 @@ export const accountRecords = {
   'mi-rel-dark': backedUp,
   rerev_auto_read: backedUp,
   rerev_auto_read_agents: backedUp,
+  rerev_auto_read_untold: account,
   rerev_sound: backedUp,
   rerev_split_action: backedUp,
   rerev_voice_autosend: backedUp,

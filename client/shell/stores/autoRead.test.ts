@@ -75,3 +75,18 @@ test('a switch that the service never heard of is not taken back by what it stil
   await vi.runAllTimersAsync()
   expect([autoReadStore.isAutoRead('ben'), bodies('POST *')]).toEqual([false, [{ auto_read: false }]])
 })
+
+test('a switch that the service never heard of also holds after a restart', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fakeService({ '*': offline })
+  autoReadStore.setAutoReadFor('cleo', true, true)
+  autoReadStore.setAutoReadFor('cleo', false)
+  await vi.runAllTimersAsync()
+  vi.resetModules()
+  const { autoReadStore: restarted } = await import('./autoRead.ts')
+  const { bodies } = fakeService({ 'GET *': { auto_read: true }, 'POST *': {} })
+  await restarted.hydrateFromBackend('cleo')
+  await vi.runAllTimersAsync()
+  expect([restarted.isAutoRead('cleo'), bodies('POST *')]).toEqual([false, [{ auto_read: false }]])
+})

@@ -6,16 +6,25 @@ import { requestJson } from '../requests/authFetch.ts'
 
 const KEY = 'rerev_auto_read_agents'
 
-function storedSwitches(): Record<string, true> {
-  const stored = deviceStorage.json(KEY)
+const UNTOLD = 'rerev_auto_read_untold'
+
+function storedSwitches(key: typeof KEY | typeof UNTOLD): Record<string, true> {
+  const stored = deviceStorage.json(key)
   const isOn = (entry: [string, unknown]): entry is [string, true] => entry[1] === true
   return Object.fromEntries(Object.entries(stored ?? {}).filter(isOn))
 }
 
 type Id = string | number | null | undefined
 
-/** Switches that the service hasn't heard of yet: theirs is the later word. */
-const untold = new Set<string>()
+/** Switches that the service hasn't heard of yet, also over a restart: theirs is the later word. */
+const untold = new Set(Object.keys(storedSwitches(UNTOLD)))
+
+function noteUntold(id: string, isUntold: boolean) {
+  if (isUntold) untold.add(id)
+  else untold.delete(id)
+  if (untold.size) deviceStorage.setJson(UNTOLD, Object.fromEntries([...untold].map((one) => [one, true])))
+  else deviceStorage.remove(UNTOLD)
+}
 
 const idOf = (id: Id) => String(id ?? '').trim()
 const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
@@ -25,7 +34,7 @@ let lastSync: Promise<unknown> = Promise.resolve()
 
 /** For which characters, by slug or agent id, every reply is read aloud. The service is kept informed. */
 export const autoReadStore = reactive({
-  autoReadByAgent: storedSwitches(),
+  autoReadByAgent: storedSwitches(KEY),
   guideDone: deviceStorage.text('rerev_voice_guide_done') === '1',
   /** Asks a screen to explain reading aloud. */
   showGuide: false,
@@ -63,10 +72,10 @@ export const autoReadStore = reactive({
   syncToBackend(id: Id, on: boolean) {
     const own = idOf(id)
     if (!own) return
-    untold.add(own)
+    noteUntold(own, true)
     const send = async () => {
       await requestJson(pathOf(own), jsonPost({ auto_read: on }))
-      if (autoReadStore.isAutoRead(own) === on) untold.delete(own)
+      if (autoReadStore.isAutoRead(own) === on) noteUntold(own, false)
     }
     lastSync = lastSync.then(send).catch(() => {}) // The switch works without it, and the next visit tells again
   },
