@@ -109,15 +109,6 @@ export async function faultsInRandomRun(seed: number, steps: number) {
       const changed = Object.entries(rowsIn(store, account)).filter(
         ([table, rows]) => !isDeepStrictEqual(rows, once[table]),
       )
-      if (changed.length > 0)
-        console.log(
-          'DIFF',
-          changed.map(([t, rows]) => [
-            t,
-            rows.filter((r) => !once[t]?.includes(r)).map((r) => r.slice(0, 300)),
-            once[t]?.filter((r) => !rows.includes(r)).map((r) => r.slice(0, 300)),
-          ]),
-        )
       if (changed.length > 0) return [`the second restore changed ${changed.map(([table]) => table).join()}`]
     } else if (action === 'import') {
       const from = pick(sides, random)
