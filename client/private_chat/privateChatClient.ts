@@ -5,8 +5,7 @@ import type {
   PrivateChatRequest,
   ProactiveCheckRequest,
 } from '../../contract/privateChat.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
-import { at, checked, formOf, queryOf, slow } from '../shell/requests/requestTable.ts'
+import { at, checked, formOf, queryOf, sendOnce, slow } from '../shell/requests/requestTable.ts'
 
 /** No retries: these requests are made again at the next occasion anyway. */
 const background = { ...slow, retries: 0 }
@@ -14,7 +13,7 @@ const background = { ...slow, retries: 0 }
 export const privateChatClient = {
   /** A streamed reply. The caller does the retries and ends a silent request through `signal`. */
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
-    fetch('/api/agent/private_chat', { ...jsonPost(body), signal }),
+    sendOnce(['POST', '/api/agent/private_chat', body], signal),
 
   /** The service leaves out what lies before the id `from` if its messages there have the same `sum`. */
   history: checked(recordOf, (agentId: string, range: { from?: number; sum?: number }) => [

@@ -1,14 +1,12 @@
 import { checkinStatusOf } from '../../contract/checkin.ts'
 import { type Fields, recordOf, textOf } from '../../contract/fields.ts'
 import { deviceStorage } from '../kit/storage.ts'
+import { sendOnce } from '../shell/requests/requestTable.ts'
 
 /** A plain request with the account's token; `path` comes without "/api". */
 export function creditsFetch(method: string, path: string, body?: object): Promise<Response> {
   const token = textOf(deviceStorage.stamped('zq_server_token')?.data)
-  const headers: Record<string, string> = {}
-  if (body) headers['Content-Type'] = 'application/json'
-  if (token) headers.Authorization = `Bearer ${token}`
-  return fetch(`/api${path}`, { method, headers, body: body && JSON.stringify(body) })
+  return sendOnce([method, `/api${path}`, body, token ? { Authorization: `Bearer ${token}` } : {}])
 }
 
 /** The reply whatever its status; rejects when there is none, or it isn't JSON. */

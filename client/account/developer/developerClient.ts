@@ -1,8 +1,7 @@
 import type { ModelTestResult } from '../../../contract/settings.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, judgeReply } from '../../shell/requests/replies.ts'
-import { json, once, queryOf, raw } from '../../shell/requests/requestTable.ts'
+import { json, once, queryOf, raw, sendOnce } from '../../shell/requests/requestTable.ts'
 import type { ModelAccess } from './models.ts'
 
 const login = once((account: string, password: string) => [
@@ -15,7 +14,7 @@ export const developerClient = {
   unlock: async (account: string, password: string) =>
     judgeReply(await login(account, password), '账号或密码错误'),
   /** If this request is lost, the service locks by itself after a while. */
-  lock: () => void fetch('/api/developer/lock', jsonPost({})).catch(() => {}),
+  lock: () => void sendOnce(['POST', '/api/developer/lock', {}]).catch(() => {}),
   testModel: ({ base_url, model_id, api_key }: ModelAccess) =>
     apiClient.testModel<ModelTestResult>({ base_url, model_id, api_key }),
   topup: raw((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),

@@ -2,7 +2,8 @@ import { shallowRef } from 'vue'
 import { signinRewardFor } from '../../../contract/checkin.ts'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { accepted, replyOf, withoutBody } from '../requests.ts'
+import { askOnce } from '../../shell/requests/requestTable.ts'
+import { accepted } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 
 /** Services differ in what they call the streak and today's flag. */
@@ -22,7 +23,7 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
 
   async function loadCreditsSignin() {
     try {
-      const reply = await fetch('/api/afdian/checkin-status').then(replyOf)
+      const reply = await askOnce('GET', '/api/afdian/checkin-status')
       if (!reply.error && !state.value.signedToday) state.value = creditsSigninOf(reply)
     } catch (failure) {
       console.warn('获取签到状态失败:', failure)
@@ -32,7 +33,7 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
   const creditsSignIn = () =>
     run(async () => {
       if (state.value.signedToday) return
-      const reply = await accepted(fetch('/api/afdian/checkin', withoutBody).then(replyOf), '签到失败', 'ok')
+      const reply = await accepted(askOnce('POST', '/api/afdian/checkin'), '签到失败', 'ok')
       if (!reply) return loadCreditsSignin()
       const streak = numberOf(reply.streak) || numberOf(reply.days) || 1
       const todayReward = numberOf(reply.reward) || signinRewardFor(streak)

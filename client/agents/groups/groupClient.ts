@@ -1,13 +1,10 @@
 import { recordOf, textsOf } from '../../../contract/fields.ts'
 import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/groupChat.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
-import { checked, queryOf } from '../../shell/requests/requestTable.ts'
+import { checked, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
 function post(path: string, body: object, signal = new AbortController().signal, key?: string) {
-  const request = jsonPost(body)
-  const headers = { ...request.headers, ...(key && { 'Idempotency-Key': key }) }
-  return fetch(`/api/groupchat/${path}`, { ...request, headers, signal })
+  return sendOnce(['POST', `/api/groupchat/${path}`, body, key ? { 'Idempotency-Key': key } : {}], signal)
 }
 
 const memoryOf = (agentId: string) => `/api/groupchat/agent_memory${queryOf({ agentId })}`

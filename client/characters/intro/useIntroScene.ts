@@ -1,7 +1,6 @@
 import { onMounted, onScopeDispose, reactive } from 'vue'
 import { useRouter } from 'vue-router'
-import { jsonPost } from '../../kit/jsonPost.ts'
-import { at } from '../../shell/requests/requestTable.ts'
+import { at, sendOnce } from '../../shell/requests/requestTable.ts'
 import { backdrops, type IntroChoice, lineTable, runIntroScript, type Stage } from './introScript.ts'
 
 declare global {
@@ -101,7 +100,7 @@ export function useIntroScene(slug: string) {
     if (!isAlive) return
     endScene()
     // If the report fails, the scene is simply offered again
-    await fetch(at`/api/chat/${slug}/intro`, jsonPost({ score, skipped })).catch(() => undefined)
+    await sendOnce(['POST', at`/api/chat/${slug}/intro`, { score, skipped }]).catch(() => undefined)
     if (!isLeft) await router.replace(at`/chat/${slug}`)
   }
 

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/memories.ts'
-import { at, queryOf } from '../../shell/requests/requestTable.ts'
+import { at, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** A character is named with a prefix, since its slug may be any word. */
 export type SourceFilter = 'all' | 'me' | 'other' | `role:${string}`
@@ -9,8 +9,7 @@ export type AccessMap = Record<string, unknown>
 export const roleFilter = (slug: string): SourceFilter => `role:${slug}`
 
 async function memoryJson(path: string, method = 'GET', body?: object): Promise<Fields> {
-  const headers = { 'Content-Type': 'application/json' }
-  const response = await fetch(path, { method, headers, ...(body && { body: JSON.stringify(body) }) })
+  const response = await sendOnce([method, path, body])
   const reply = recordOf(await response.json().catch(() => undefined))
   if (!response.ok || reply.success === false)
     throw new Error(textOf(reply.error) || `请求失败（${response.status}）`)

@@ -1,13 +1,12 @@
 import type { Router } from 'vue-router'
+import { askOnce, at } from '../../shell/requests/requestTable.ts'
 import { chatOf } from './roleRoutes.ts'
 import type { RoleRow } from './roleRows.ts'
 
 /** The first meeting with an official character comes before the first chat. */
 async function waitsForIntro(slug: string): Promise<boolean> {
   try {
-    const response = await fetch(`/api/chat/${encodeURIComponent(slug)}/intro`)
-    const answer = (await response.json()) as { done?: unknown } | null
-    return response.ok && answer?.done === false
+    return (await askOnce('GET', at`/api/chat/${slug}/intro`)).done === false
   } catch {
     return false
   }

@@ -1,6 +1,6 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type Song, songOf } from '../../../contract/music.ts'
-import { formOf, queryOf } from '../../shell/requests/requestTable.ts'
+import { askOnce, formOf, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 export interface SongList {
   songs: Song[]
@@ -12,7 +12,7 @@ export const noSongs: SongList = { songs: [], isFallback: false }
 
 async function askSongs(path: string): Promise<SongList> {
   try {
-    const reply = recordOf(await (await fetch(path)).json())
+    const reply = await askOnce('GET', path)
     if (reply.code === 200) return { songs: listOf(reply.songs, songOf), isFallback: reply.fallback === true }
   } catch (failure) {
     console.warn('Songs could not be loaded:', failure)
@@ -34,7 +34,7 @@ export const musicClient = {
     const body = formOf('file', file, file.name)
     body.append('title', title)
     body.append('duration', String(Math.round(duration)))
-    const response = await fetch('/api/music/local/upload', { method: 'POST', body })
+    const response = await sendOnce(['POST', '/api/music/local/upload', body])
     const reply = recordOf(await response.json().catch(() => ({})))
     const song = response.ok && reply.code === 200 && songOf(reply.song)
     if (!song) throw new Error(textOf(reply.error) || '导入失败')

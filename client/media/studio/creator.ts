@@ -1,6 +1,7 @@
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
+import { askOnce } from '../../shell/requests/requestTable.ts'
 import { cachedProfile, changeCachedProfile } from '../../shell/stores/profileCache.ts'
 
 const CONSENT_ITEM = 'voice_clone_upload'
@@ -18,7 +19,7 @@ export const creatorName = () => creatorIdentity() || '匿名'
 export async function fetchProfilePhone() {
   if (cachedProfile().phone) return
   try {
-    const reply = recordOf(await (await fetch('/api/server/profile')).json())
+    const reply = await askOnce('GET', '/api/server/profile')
     const profile = recordOf(reply.profile)
     const phone = idOf(profile.phone) || idOf(reply.phone)
     const nickname = textOf(profile.name) || textOf(profile.nickname) || creatorIdentity()

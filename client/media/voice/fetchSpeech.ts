@@ -1,8 +1,8 @@
 import { optionalText, recordOf, textsOf } from '../../../contract/fields.ts'
 import { CLONED_SPEECH, type TtsRequest, type VoiceChoice } from '../../../contract/speech.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { at, sendOnce } from '../../shell/requests/requestTable.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
 import { isAudio } from './isAudio.ts'
 
@@ -41,7 +41,7 @@ export async function fetchSpeech(
   if (!isWanted()) return
   try {
     const request: TtsRequest = { text, ...voice, ...fields }
-    const response = await fetch(`/api/chat/${encodeURIComponent(key)}/tts`, jsonPost(request))
+    const response = await sendOnce(['POST', at`/api/chat/${key}/tts`, request])
     if (noCreditsText && (response.status === 402 || response.status === 403)) {
       const { error } = recordOf(await response.json().catch(() => undefined))
       if (isWanted()) showToast(optionalText(error) ?? noCreditsText, 'error')

@@ -1,8 +1,8 @@
 // The plaza's calls beyond the plain methods of `apiClient`.
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type PlazaRole, type PlazaRoleData, plazaRoleDataOf, plazaRoleOf } from '../../../contract/plaza.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { askOnce } from '../../shell/requests/requestTable.ts'
 import { plazaAssetUrl } from './roles.ts'
 
 /** `items` is undefined when the service refused. Rejects when no reply came. */
@@ -23,8 +23,8 @@ export async function fetchRoleData({ oss_path }: PlazaRole): Promise<PlazaRoleD
 /** Empty when none could be made. */
 export async function generateGreeting(name: string, intro: string, setting: string): Promise<string> {
   try {
-    const response = await fetch('/api/agent/greeting', jsonPost({ name, intro, setting }))
-    return textOf(recordOf(await response.json()).greeting).trim()
+    const { greeting } = await askOnce('POST', '/api/agent/greeting', { name, intro, setting })
+    return textOf(greeting).trim()
   } catch {
     return ''
   }

@@ -1,7 +1,7 @@
 import type { FeedbackSubmission } from '../../../contract/feedback.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { PlazaRole } from '../../../contract/plaza.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
+import { sendFeedback } from '../../profile/support/feedbackClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
@@ -10,12 +10,11 @@ import { plazaAuthorLabel } from '../data/authors.ts'
 export const reportReasons = ['色情低俗', '暴力血腥', '广告引流', '侵权抄袭', '违法违规', '其他']
 
 /** Answers why it failed; empty when it was sent. */
-async function sendFeedback(content: string): Promise<string> {
+async function tellSupport(content: string): Promise<string> {
   const submission: FeedbackSubmission = { content, type: '举报反馈', contact: '', image: '' }
   try {
-    const response = await fetch('/api/feedback', jsonPost(submission))
-    const reply = recordOf(await response.json().catch(() => undefined))
-    if (response.ok && reply.success !== false) return ''
+    const { isAccepted, reply } = await sendFeedback(submission)
+    if (isAccepted) return ''
     const message = textOf(reply.message) || textOf(reply.error)
     const isLoggedOut = reply._status === 401 || /invalid token|未登录|登录.{0,200}过期/is.test(message)
     return isLoggedOut ? '登录状态已过期，请重新登录后再举报' : message || '提交失败，请稍后再试'
@@ -39,7 +38,7 @@ export async function reportRole(role: PlazaRole, reason: string, details: strin
     details && `补充说明：${details}`,
     '来源：vu广场 / 角色详情',
   ]
-  const feedbackFailure = await sendFeedback(lines.filter(Boolean).join('\n'))
+  const feedbackFailure = await tellSupport(lines.filter(Boolean).join('\n'))
   const reply = recordOf(
     await apiClient.plazaReport(role.id, `【${reason}】${details || '用户举报'}`).catch(() => undefined),
   )

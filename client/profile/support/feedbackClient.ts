@@ -1,7 +1,6 @@
 import { type FeedbackSubmission, feedbackItemOf } from '../../../contract/feedback.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
-import { once } from '../../shell/requests/requestTable.ts'
+import { once, sendOnce } from '../../shell/requests/requestTable.ts'
 
 const feedbackClient = {
   mine: once(() => ['GET', '/api/feedback/my']),
@@ -11,7 +10,7 @@ const feedbackClient = {
 
 /** Rejects only when no answer came. */
 export async function sendFeedback(submission: FeedbackSubmission) {
-  const response = await fetch('/api/feedback', jsonPost(submission))
+  const response = await sendOnce(['POST', '/api/feedback', submission])
   const reply = recordOf(await response.json().catch(() => undefined))
   return { isAccepted: response.ok && reply.success !== false, reply }
 }

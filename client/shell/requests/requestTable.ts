@@ -1,4 +1,5 @@
 // The rows that a typed client is built from: each turns a description of a request into a method.
+import { recordOf } from '../../../contract/fields.ts'
 import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
 import { isRefusal, Refusal } from './replies.ts'
 
@@ -71,6 +72,16 @@ export const audio =
     return response.blob()
   }
 
+/**
+ * One request without repeats or words for the user: for pages that ask again by themselves, and for writes that tell
+ * their own failure. A signal of the caller's own replaces the usual time limit.
+ */
+export const sendOnce = (request: RequestSpec, signal?: AbortSignal) =>
+  fetch(request[1], { ...initOf(request), signal })
+
+/** The reply's fields, whatever its status. Rejects without an answer or with one that isn't JSON. */
+export const askOnce = async (...request: RequestSpec) => recordOf(await (await sendOnce(request)).json())
+
 /** Sent once, without repeats. A `timeout` replaces the usual time limit. */
 export const once =
   <Args extends unknown[]>(
@@ -78,9 +89,7 @@ export const once =
     { timeout }: Pick<FetchOptions, 'timeout'> = {},
   ) =>
   async <T = unknown>(...args: Args): Promise<T> => {
-    const request = ask(...args)
-    const signal = timeout ? AbortSignal.timeout(timeout) : undefined
-    const response = await fetch(request[1], { ...initOf(request), signal })
+    const response = await sendOnce(ask(...args), timeout ? AbortSignal.timeout(timeout) : undefined)
     return response.json()
   }
 

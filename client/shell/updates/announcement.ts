@@ -3,14 +3,16 @@ import { safeAddress } from '../../kit/addresses.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { cloudServiceBase, mediaStorageBase } from '../config.ts'
 import { isProfileGuideShown } from '../guides/profileGuideState.ts'
+import { askOnce } from '../requests/requestTable.ts'
 import { updateState } from './updateState.ts'
 
 const SEEN = 'rerev-announce-seen'
 
 export async function checkAnnouncement() {
   if (!cloudServiceBase) return
-  const response = await fetch(`${cloudServiceBase}/api/activities/announce-latest`)
-  const record = recordOf(recordOf(await response.json()).announcement)
+  const record = recordOf(
+    (await askOnce('GET', `${cloudServiceBase}/api/activities/announce-latest`)).announcement,
+  )
   const id = idOf(record.id)
   // While the profile guide is open, the announcement waits for the next start
   if (!id || id === deviceStorage.text(SEEN) || isProfileGuideShown.value) return

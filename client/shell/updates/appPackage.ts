@@ -1,12 +1,12 @@
 // What the update prompt and the settings pages share about the phone application's package.
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { updateCheckResultOf } from '../../../contract/updates.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { callNative } from '../native/nativeBridge.ts'
+import { sendOnce } from '../requests/requestTable.ts'
 
 export async function askForUpdate(signal?: AbortSignal) {
-  const { version, update_url } = recordOf(await (await fetch('/api/app/version', { signal })).json())
-  const response = await fetch('/api/app/check-update', { ...jsonPost({ check_url: update_url }), signal })
+  const { version, update_url } = recordOf(await (await sendOnce(['GET', '/api/app/version'], signal)).json())
+  const response = await sendOnce(['POST', '/api/app/check-update', { check_url: update_url }], signal)
   return { installed: textOf(version), result: updateCheckResultOf(await response.json()) }
 }
 

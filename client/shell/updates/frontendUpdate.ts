@@ -5,7 +5,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { showToast } from '../notices/notices.ts'
 import { requestJson } from '../requests/authFetch.ts'
-import { slow } from '../requests/requestTable.ts'
+import { askOnce, slow } from '../requests/requestTable.ts'
 import { updateState } from './updateState.ts'
 
 const LAST_CHECK = 'frontend_update_check_ts'
@@ -16,7 +16,7 @@ export async function checkFrontendUpdate() {
   if (sinceLast >= 0 && sinceLast < DAY_MS) return
   deviceStorage.setText(LAST_CHECK, String(Date.now()))
 
-  const { version, update_url } = recordOf(await (await fetch('/api/frontend/version')).json())
+  const { version, update_url } = await askOnce('GET', '/api/frontend/version')
   if (!update_url) return
   const response = await fetch(textOf(update_url), { cache: 'no-store' })
   if (!response.ok) return

@@ -1,5 +1,4 @@
-import { jsonPost } from '../../../kit/jsonPost.ts'
-import { at } from '../../../shell/requests/requestTable.ts'
+import { at, sendOnce } from '../../../shell/requests/requestTable.ts'
 
 /** The service credits each key once, so that a receipt can be posted again. */
 export const receiptKey = (ts: number, receiver: string, coins: number) => `${ts}-${receiver}-${coins}`
@@ -7,8 +6,8 @@ export const receiptKey = (ts: number, receiver: string, coins: number) => `${ts
 /** Hands coins that were sent to the character. True when the service has answered. */
 export async function postReceipt(receiver: string, coins: number, key: string): Promise<boolean> {
   try {
-    const body = { amount_coin: coins, biz_key: key }
-    const { ok, status } = await fetch(at`/api/agent/life/${receiver}/star-receive`, jsonPost(body))
+    const path = at`/api/agent/life/${receiver}/star-receive`
+    const { ok, status } = await sendOnce(['POST', path, { amount_coin: coins, biz_key: key }])
     if (!ok) throw new Error(`HTTP ${status}`)
     return true
   } catch (failure) {

@@ -1,9 +1,8 @@
 import type { VoiceSetting } from '../../../../contract/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
-import { jsonPost } from '../../../kit/jsonPost.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { isRefusal, judgeReply } from '../../../shell/requests/replies.ts'
-import { at } from '../../../shell/requests/requestTable.ts'
+import { at, sendOnce } from '../../../shell/requests/requestTable.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { findSpeaker } from '../../voice/speakerVoice.ts'
 
@@ -31,7 +30,7 @@ export const chosenVoiceId = (key: string) =>
 
 /** True when the service has a skill under this key and took the voice. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
-  const response = await fetch(at`/api/skills/${key}`, { ...jsonPost({ voice }), method: 'PATCH' })
+  const response = await sendOnce(['PATCH', at`/api/skills/${key}`, { voice }])
   return response.ok && !isRefusal(await response.json())
 }
 
