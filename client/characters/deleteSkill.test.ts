@@ -24,6 +24,7 @@ function serve(answer: () => Response) {
 function remember() {
   localStorage.setItem('zq_remarks', JSON.stringify({ '../a': '阿远', b: '小满' }))
   localStorage.setItem('zq_blocked_../a', '1')
+  localStorage.setItem('rerev_unsent_../a', '[]')
   favoritesStore.add('rerev', '../a', '阿远')
   autoReadStore.setAutoReadFor('../a', true, true)
 }
@@ -49,6 +50,7 @@ test.each([
   expect(favoritesStore.list()).toEqual([])
   expect(autoReadStore.isAutoRead('../a')).toBe(false)
   expect(localStorage.getItem('zq_blocked_../a')).toBeNull()
+  expect(localStorage.getItem('rerev_unsent_../a')).toBeNull()
   expect(JSON.parse(localStorage.getItem('zq_remarks') ?? '')).toEqual({ b: '小满' })
   await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', chat_nosplit_agents: { b: true } }]))
 })

@@ -4,6 +4,7 @@ import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { setBlocked } from '../shell/stores/blockedCharacters.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
+import { forgetUnsent } from '../shell/stores/unsentMessages.ts'
 import { remarkOf, setRemark } from './shared/remarks.ts'
 
 const FAILED = '删除失败，请稍后重试'
@@ -21,12 +22,13 @@ export async function deleteSkill(slug: string): Promise<Judged> {
 }
 
 /**
- * Slugs come from names: a new character of the same name must not inherit the old one's remark, block, star or
- * auto-read.
+ * Slugs come from names: a new character of the same name must not inherit the old one's remark, block, star,
+ * auto-read or unsent messages.
  */
 function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
   setBlocked(slug, false)
+  forgetUnsent(slug)
   autoReadStore.setAutoReadFor(slug, false, true)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
   void forgetNoSplit(slug).catch(() => {}) // A leftover setting for a deleted character is harmless

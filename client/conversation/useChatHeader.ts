@@ -7,6 +7,7 @@ import { apiClient } from '../shell/requests/apiClient.ts'
 import { exportChat } from '../shell/requests/exportChat.ts'
 import { failureText, judgeReply } from '../shell/requests/replies.ts'
 import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
+import { forgetUnsent } from '../shell/stores/unsentMessages.ts'
 import type { ChatState } from './useChatState.ts'
 
 /** Gives the shell's bar and its settings sheet the character and the tools of this chat. */
@@ -23,8 +24,9 @@ export function useChatHeader(chat: ChatState) {
     if (!isSure) return
     try {
       const judged = judgeReply(await apiClient.clearChat(slug), '清空失败')
-      if (judged.done) chat.replace([])
-      else showToast(judged.text, 'error')
+      if (!judged.done) return showToast(judged.text, 'error')
+      forgetUnsent(slug)
+      chat.replace([])
     } catch (failure) {
       showToast(failureText(failure, '清空失败'), 'error')
     }

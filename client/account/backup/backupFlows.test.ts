@@ -132,20 +132,16 @@ test('from a restore to the reload, no open chat can write back what it held bef
   ])
 })
 
-test('private chats leave the device only when the service has cleared its own', async () => {
+test('private chats and unsent messages leave the device only when the service has cleared its own', async () => {
   localStorage.setItem('rerev_private_chat_a', '[1]')
+  localStorage.setItem('rerev_unsent_b', '[2]')
+  const left = () => ['rerev_private_chat_a', 'rerev_unsent_b'].map((key) => localStorage.getItem(key))
   const service = fakeService({
     'DELETE /api/user/clear-all': { ok: false, failed: [{ error: '磁盘已满' }] },
   })
-  expect([(await clearAllChats()).text, localStorage.getItem('rerev_private_chat_a')]).toEqual([
-    '❌ 磁盘已满',
-    '[1]',
-  ])
+  expect([(await clearAllChats()).text, ...left()]).toEqual(['❌ 磁盘已满', '[1]', '[2]'])
   service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
-  expect([(await clearAllChats()).text, localStorage.getItem('rerev_private_chat_a')]).toEqual([
-    '✅ 已清除 2 个角色的聊天记录',
-    null,
-  ])
+  expect([(await clearAllChats()).text, ...left()]).toEqual(['✅ 已清除 2 个角色的聊天记录', null, null])
 })
 
 test.each([

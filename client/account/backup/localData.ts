@@ -9,6 +9,7 @@ import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
 import { privateChatKey, storedPrivateChats } from '../../shell/stores/privateChats.ts'
+import { forgetUnsent } from '../../shell/stores/unsentMessages.ts'
 
 export interface DataOutcome {
   isDone: boolean
@@ -34,7 +35,8 @@ async function attempt(fallback: string, work: () => Promise<string>) {
 }
 
 /** If they stayed on the device, the next save would send them back to the service. */
-function forgetPrivateChats() {
+function forgetChats() {
+  forgetUnsent()
   for (const id of storedPrivateChats()) deviceStorage.remove(privateChatKey(id))
 }
 
@@ -72,7 +74,7 @@ export const importBackup = (file: File) =>
 export const clearAllChats = () =>
   attempt('清除失败', async () => {
     const { cleared } = await remove('/api/user/clear-all')
-    forgetPrivateChats()
+    forgetChats()
     return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
   })
 
@@ -80,7 +82,7 @@ export const clearAllChats = () =>
 export const resetAll = () =>
   attempt('重置失败', async () => {
     await remove('/api/user/reset')
-    forgetPrivateChats()
+    forgetChats()
     // The first key would bring the deleted agents back at the next start; the second would show deleted characters
     for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1']) deviceStorage.remove(key)
     reloadAfter(RELOAD_AFTER_MS)

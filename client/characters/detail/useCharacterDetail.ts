@@ -12,6 +12,7 @@ import { at, checked, json, raw } from '../../shell/requests/requestTable.ts'
 import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { isBlocked as readBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
+import { forgetUnsent } from '../../shell/stores/unsentMessages.ts'
 import { deleteSkill } from '../deleteSkill.ts'
 import { remarkOf, setRemark } from '../shared/remarks.ts'
 import { type CharacterCard, relationshipLabel, withRecord } from './characterCard.ts'
@@ -107,8 +108,9 @@ export function useCharacterDetail(slug: string) {
     if (!(await askConfirm(question, { icon: '🗑️', title: '清空聊天记录', danger: true }))) return
     const response = await detailClient.clear(slug).catch(nothing)
     const isCleared = response?.ok && !isRefusal(await response.json().catch(nothing))
-    if (isCleared) showToast('已清空聊天记录', 'success')
-    else showToast('清空失败，请重试', 'error')
+    if (!isCleared) return showToast('清空失败，请重试', 'error')
+    forgetUnsent(slug)
+    showToast('已清空聊天记录', 'success')
   }
 
   async function toggleBlock() {
@@ -136,7 +138,8 @@ export function useCharacterDetail(slug: string) {
     const name = displayName.value
     const question = `删除后关系将重置，不可恢复。确定要删除「${name}」吗？\n\n她的聊天记录、记忆和朋友圈将一并删除。`
     if (!(await askConfirm(question, { icon: '💔', title: '删除好友', danger: true }))) return
-    if (!(await deleteSkill(slug).catch(nothing))?.done) return
+    const deleted = await deleteSkill(slug).catch(nothing)
+    if (!deleted?.done) return showToast(deleted?.text ?? '删除失败，请稍后重试', 'error')
     showToast(`已删除「${name}」`, 'success')
     if (isShown()) leaveDeleted()
   }

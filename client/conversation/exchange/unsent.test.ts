@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { question } from '../../shell/notices/notices.ts'
+import { chatInfo } from '../../shell/stores/chatInfo.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 
 test('a message that credits did not cover stays with its retry over a reload, until it went out', async () => {
@@ -42,4 +44,26 @@ test('a message whose answer was cut off by a reload is only offered again when 
   await wait(100)
   expect(bubbles()).toEqual(['早', '到了', '没到'])
   expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test('a message that was not sent goes when its chat is cleared', async () => {
+  const history = [kept('assistant', '早')]
+  chatService({
+    history: () => history,
+    send: () => Response.json({ error: 'insufficient_credits', need: 2, credits: 0 }, { status: 402 }),
+    clear: () => {
+      history.length = 0
+      return { success: true }
+    },
+  })
+  const first = await openChat()
+  await first.write('在吗')
+  await first.wait(1000)
+  chatInfo.value.tools.clearChat?.()
+  question.answer(true)
+  await first.wait(10)
+  first.screen.unmount()
+  const { bubbles, wait } = await openChat()
+  await wait(100)
+  expect(bubbles()).toEqual([])
 })

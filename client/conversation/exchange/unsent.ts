@@ -1,16 +1,15 @@
 import { skillMessagesOf } from '../../../contract/chat.ts'
 import { fieldsOf, listOf, optionalText } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { unsentKey } from '../../shell/stores/unsentMessages.ts'
 import { type ChatEntry, entryOf } from '../entries.ts'
 
-/** Messages of a conversation that the service may not have: they outlive the screen, a reload and the login. */
-const keyOf = (slug: string) => `rerev_unsent_${slug}` as const
-
-const readRecords = (slug: string) => listOf(deviceStorage.json(keyOf(slug)), fieldsOf)
+/** These messages outlive the screen, a reload and the login. */
+const readRecords = (slug: string) => listOf(deviceStorage.json(unsentKey(slug)), fieldsOf)
 
 function write(slug: string, records: object[]) {
-  if (records.length) deviceStorage.setJson(keyOf(slug), records)
-  else deviceStorage.remove(keyOf(slug))
+  if (records.length) deviceStorage.setJson(unsentKey(slug), records)
+  else deviceStorage.remove(unsentKey(slug))
 }
 
 /** Called before the message goes out, since the page may end before its answer. */
