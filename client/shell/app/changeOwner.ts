@@ -94,7 +94,7 @@ export async function changeOwner(next: string) {
 /** Deletes everything but what is set aside for other accounts. */
 export async function eraseOwner() {
   const owner = storage.text(OWNER)?.trim()
-  store(OWNER, ownerMark(''))
+  storage.setText(OWNER, ownerMark('')) // On a full device the records go without it, too
   for (const key of storage.keys()) if (key !== OWNER) storage.remove(key)
   for (const { name } of accountDatabases) await replaceRows(name, [])
   const others = await withAccounts(async (database, store) => {
