@@ -1,20 +1,16 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SkillSendReply } from '../../../contract/chat.ts'
-import { MUSIC_TURN_PREFIX } from '../../../contract/privateChat.ts'
 import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import { cardBag } from '../../money/cardBag.ts'
-import { chatPlaceOf, chatTurnBill, contextTierOf } from '../../money/chatTurn.ts'
+import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
-import { seededRandom } from '../../random.ts'
 import { scheduler } from '../../scheduler.ts'
 import type { Service } from '../../service.ts'
-import { accounts } from '../../store/accounts/accounts.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { memoryBooks } from '../../store/chats/memoryBooks.ts'
-import { extrasOf, type MessageExtras, messages, type StoredMessage } from '../../store/chats/messages.ts'
+import { extrasOf, type MessageExtras, messages } from '../../store/chats/messages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { type Turn, turns } from '../../store/chats/turns.ts'
 import { MEMORY_JOB, TURNS_PER_CALL, unreadTurns } from '../../store/chats/unreadTurns.ts'
@@ -24,23 +20,14 @@ import { bubblesOf, spoken } from '../../writer/bubbles.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { countPictures } from '../../writer/markup.ts'
 import { interventionFor } from '../../writer/safety.ts'
-import type { Line, PromptSection, Scene } from '../../writer/scene.ts'
-import { searchWords } from '../../writer/searchWords.ts'
+import type { Line, PromptSection } from '../../writer/scene.ts'
 import { callSection, voiceMessageSection, withVoiceFlags } from '../../writer/voiceReplies.ts'
 import { replyWriter, type WritingOptions } from '../../writer/writer.ts'
-import { describePictures } from '../image/describePictures.ts'
 import { lifeKeeper } from '../life/keeper.ts'
-import { books } from '../memories/books.ts'
-import { memoryText } from '../memories/memoryText.ts'
-import { promptSections } from '../promptSections.ts'
-import { isForbidden } from '../safety/forbidden.ts'
-import { isOwnSticker } from '../stickers/ownStickers.ts'
-import { todayOf } from './today.ts'
+import { characterView, isAside } from './characterView.ts'
 
-/** How many messages the built-in writer looks back, so that it doesn't repeat itself. */
-const LOOK_BACK = 300
 const KEPT_TURNS_MS = DAY_MS
-/** Longer than any reply takes, also in a second service on the same store. */
+/** Longer than any reply takes. */
 const LOST_AFTER_MS = 10 * MINUTE_MS
 
 interface UserTurn {
@@ -89,27 +76,7 @@ interface Writing {
 /** Replies being written, by character: they outlive the requests that asked for them. */
 const writingNow = (_store: Store) => new Map<number, Writing>()
 
-function lineOf(row: StoredMessage): Line {
-  const { images, stickers, seen, replyTo } = extrasOf(row)
-  const line = { role: row.role, content: row.content, at: Math.floor(row.at / 1000) }
-  return {
-    ...line,
-    images: stickers ? images?.filter((image) => !isOwnSticker(image)) : images,
-    stickers,
-    seen,
-    quoted: replyTo?.content,
-  }
-}
-
-/** It stays in the lists that clients keep, but never reaches a model. Somebody in distress is always heard. */
-const earnedBan = ({ role, content }: Line) =>
-  role === 'user' && isForbidden(content) && !interventionFor(content)
-
 const isCallTurn = ({ client_msg_id }: Turn) => client_msg_id.startsWith(CALL_TURN_PREFIX)
-
-/** The talk beside a song is shown there, and not in the agent's private chat. */
-const isAside = ({ kind }: StoredCharacter, id: string) =>
-  kind === 'agent' && id.startsWith(MUSIC_TURN_PREFIX)
 
 export function conversations(service: Service) {
   const { store, now } = service
@@ -120,59 +87,11 @@ export function conversations(service: Service) {
   const money = paidWork(service)
   const billOf = (character: StoredCharacter) =>
     chatTurnBill(service, character.account, chatPlaceOf(character))
-  const people = store.use(accounts)
   const open = store.use(writingNow)
   const writer = replyWriter(service)
   const life = lifeKeeper(service)
   const { isAutomatic } = store.use(memoryBooks)
-
-  function sceneOf(character: StoredCharacter, said: Line[], found?: Line[]): Scene {
-    const lines = said.filter((line) => !earnedBan(line))
-    const moment = now()
-    const told = books(service).factsFor(character)
-    const living = life.open(character.account, character.key)
-    return {
-      character: { ...character, memory: memoryText(service).textFor(character) },
-      userName:
-        told.find(({ kind }) => kind === 'name')?.value || people.byId(character.account)?.nickname || '',
-      lines,
-      facts: told,
-      found,
-      mood: living?.life.mood.level ?? 0.6,
-      today: living && !living.row.is_paused ? todayOf(living.life, moment) : undefined,
-      sections: promptSections(service, { account: character.account, characterKey: character.key, lines }),
-      rounds: contextTierOf(service, character.account, chatPlaceOf(character)).rounds,
-      now: moment,
-      random: seededRandom(`${character.id}/${lines.at(-1)?.at ?? moment}`),
-    }
-  }
-
-  /** The conversation that the character sees for this turn; later user messages are left to their own turns. */
-  function linesFor(character: StoredCharacter, turn: Turn): Line[] {
-    const aside = Number(isAside(character, turn.client_msg_id))
-    const rows = history.latest(character.id, LOOK_BACK).filter(({ is_aside }) => is_aside === aside)
-    const others = rows.filter(({ at, role }) => at < turn.at || (role === 'assistant' && at !== turn.at))
-    const mine = history.find(character.id, turn.at)
-    return [...others, ...(mine ? [mine] : [])].map(lineOf)
-  }
-
-  /** Each search may read the whole conversation, so other requests are answered in between. */
-  async function lookUp(character: StoredCharacter, turn: Turn, text: string): Promise<Line[]> {
-    for (const words of searchWords(text)) {
-      const rows = history.search(character.id, words, 8).filter(({ at }) => at < turn.at)
-      if (rows.length) return rows.map(lineOf)
-      await nextTurn()
-    }
-    return []
-  }
-
-  /** The pictures of the user's message in words, stored with it so that later turns still know them. */
-  async function seenIn(character: StoredCharacter, turn: Turn, { images = [] }: Line) {
-    const seen = await describePictures(service, character.account, images)
-    const row = seen && history.find(character.id, turn.at)
-    if (row) history.rewrite(character.id, row.at, row.content, { ...extrasOf(row), seen })
-    return seen
-  }
+  const { sceneOf, linesOf, linesFor, lookUp, seenIn } = characterView(service)
 
   function remember(character: number, at: number, text: string) {
     for (const fact of factsIn(text, now())) known.add(character, { ...fact, at })
@@ -292,8 +211,6 @@ export function conversations(service: Service) {
       })
     return reply
   }
-
-  const linesOf = (character: StoredCharacter) => history.latest(character.id, LOOK_BACK).map(lineOf)
 
   return {
     sceneOf,
