@@ -1,7 +1,7 @@
 import { scheduler } from '../scheduler.ts'
 import type { Service } from '../service.ts'
 import { credits, type LedgerLabel } from '../store/money/credits.ts'
-import { type OpenCharge, openCharges } from '../store/money/openCharges.ts'
+import { openCharges } from '../store/money/openCharges.ts'
 import type { Store } from '../store/store.ts'
 
 /** A price with its line in the ledger. A price of 0 is free and leaves no line. */
@@ -17,25 +17,14 @@ export interface Hold {
   release(): void
 }
 
-/** No work runs this long: by then the process id has been reused by another program. */
-const LONGEST_WORK_MS = 3600_000
-
-/** The open charges whose work runs in this process. */
-const heldHere = (_store: Store) => new Set<number>()
-
-function isAlive(processId: number) {
-  try {
-    return process.kill(processId, 0) // Signal 0 only checks that the process exists
-  } catch {
-    return false
-  }
-}
+/** The open charges whose work is running. */
+const heldNow = (_store: Store) => new Set<number>()
 
 export function charges(service: Service) {
   const { store } = service
   const money = store.use(credits)
   const open = store.use(openCharges)
-  const held = store.use(heldHere)
+  const held = store.use(heldNow)
 
   const charge = (account: number, bill: Bill) =>
     bill.price === 0 || money.charge(account, bill.price, bill, service.now())
@@ -71,14 +60,9 @@ export function charges(service: Service) {
     }
   }
 
-  /** A second service, such as `npm run dev`, may use the same store; its charges are left alone. */
-  const isAbandoned = ({ id, process_id, created_at }: OpenCharge) =>
-    process_id === process.pid
-      ? !held.has(id)
-      : !isAlive(process_id) || service.now() - created_at > LONGEST_WORK_MS
-
+  /** No other service holds any, since a data folder serves one at a time. */
   function refundAbandoned() {
-    for (const { id } of open.all().filter(isAbandoned)) refundOpen(id)
+    for (const { id } of open.all()) if (!held.has(id)) refundOpen(id)
   }
 
   return { charge, refund, hold, refundAbandoned }

@@ -137,13 +137,8 @@ test('work interrupted by a crash is refunded once; running work stays charged',
   await scheduler(service).tick()
   expect(state().balance).toBe(70)
 
-  const runIn = (processId: number) =>
-    store.db.prepare('update open_charge set process_id = ?').run(processId)
-  runIn(process.ppid)
-  await restart()
-  expect(state().balance).toBe(70)
-
-  runIn(2 ** 30)
+  // Another program has the killed service's process id by now
+  store.db.prepare('update open_charge set process_id = ?').run(process.ppid)
   await restart()
   await restart()
   expect(state().balance).toBe(100)

@@ -5,8 +5,6 @@ export interface OpenCharge extends LedgerLabel {
   id: number
   account_id: number
   price: number
-  process_id: number
-  created_at: number
 }
 
 /** Prices that were taken for work that hasn't ended yet. */
