@@ -18,6 +18,9 @@ const built = process.env.DIST ?? 'dist'
 // Vite itself would look for the file beside the pages. Unit tests expect the defaults.
 if (!process.env.VITEST) startOrExplain(() => loadEnvFile(process.env, 'VITE_'))
 
+/** Outlives a change of this file. Vite then starts the next server first, and both need the data folder. */
+const running = globalThis as { endService?: () => void }
+
 /** `npm run dev`: the service answers inside vite's own server and follows its sources. */
 function serviceInDev(): Plugin {
   let fill = (page: string) => page
@@ -38,15 +41,20 @@ function serviceInDev(): Plugin {
         'service/engines/endpoints.ts',
       )
       const explained = await load<typeof import('./service/wrongSetting.ts')>('service/wrongSetting.ts')
+      running.endService?.()
       const service = explained.startOrExplain(() => openService(loadEnvFile(process.env)))
       console.log(writerNotice(service.settings.models.text))
       const { withAddresses } = await load<typeof import('./service/pages.ts')>('service/pages.ts')
       fill = (page) => withAddresses(page, service.settings)
       let stopJobs = () => {}
-      server.httpServer?.once('close', () => {
+      let isOpen = true
+      running.endService = () => {
+        if (!isOpen) return
+        isOpen = false
         stopJobs()
         service.store.close()
-      })
+      }
+      server.httpServer?.once('close', running.endService)
       // One app until its sources change, since it remembers the requests that are under way
       let made:
         | { by: unknown; app: { fetch: (request: Request) => Response | Promise<Response> } }
