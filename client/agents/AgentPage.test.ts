@@ -111,6 +111,24 @@ test.each([
   expect(page.get('.field-error').text()).toContain(text)
 })
 
+test('a persona that was being written when the page closed is fetched by the next tap, and paid once', async () => {
+  const { service } = serviceWith()
+  const held = heldAnswer()
+  service.answer({ 'POST /api/agent/generate-persona': held.answer })
+  const first = await open('/agent')
+  await first.draft()
+  const { page, tap, wait } = await open('/agent')
+  expect(page.get('.field-error').text()).toContain('不会重复扣积分')
+  service.answer({ 'POST /api/agent/generate-persona': { status: 'ok', persona, credits: 48 } })
+  await tap('智能生成')
+  await wait()
+  const keys = service
+    .sent('POST /api/agent/generate-persona')
+    .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
+  expect(keys).toEqual([keys[0], keys[0]])
+  expect(page.find('.field-error').exists()).toBe(false)
+})
+
 test('a portrait before the first save makes a placeholder, which the save then fills', async () => {
   const { service, stored } = serviceWith()
   service.answer({ 'POST /api/image/portrait/:id': {} })

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type FakeRoutes, fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
-import SquarePage from '../SquarePage.vue'
 
 const DIVE_MS = 4000
 const DROP_MS = 2500
@@ -24,6 +23,7 @@ async function openMachine(routes: FakeRoutes) {
     'POST */claw/play': { success: true, mode: 'target', target_index: 0, coins: 2 },
     ...routes,
   })
+  const { default: SquarePage } = await import('../SquarePage.vue') // Anew after a reload
   const mounted = await mountScreen(SquarePage)
   await mounted.tap('小机器')
   await vi.dynamicImportSettled()
@@ -80,6 +80,28 @@ test('a won prize whose answer is lost is no miss, and is claimed again before t
   expect(toasts()).toContain('🧩 碎片 +10！')
   const keys = service.sent('POST */claw/claim').map(({ headers }) => headers.get('Idempotency-Key'))
   expect(new Set(keys).size).toBe(1)
+})
+
+test('a play and a claim that a reload breaks off are asked for again, with the coin and the prize', async () => {
+  const keysOf = (service: Awaited<ReturnType<typeof openMachine>>['service'], path: string) =>
+    service.sent(`POST */claw/${path}`).map(({ headers }) => headers.get('Idempotency-Key'))
+  const play = await openMachine({ 'POST */claw/play': offline })
+  await play.press(100)
+  play.screen.unmount()
+  const claim = await openMachine({ 'POST */claw/claim': heldAnswer().answer })
+  await claim.press(DIVE_MS)
+  await claim.press(DROP_MS)
+  claim.screen.unmount()
+  expect(keysOf(claim.service, 'play')).toContain(keysOf(play.service, 'play').at(-1))
+
+  vi.resetModules() // Nothing is left in memory
+  const prize = { name: '碎片', type: 'fragment', amount: 10 }
+  const later = await openMachine({
+    'POST */claw/claim': { success: true, won: true, prize, fragment_gain: 10 },
+  })
+  await later.wait(500)
+  expect(keysOf(later.service, 'claim')).toEqual(keysOf(claim.service, 'claim'))
+  expect(localStorage.getItem('rerev_pet_fragments')).toBe('10')
 })
 
 test('a claim that is refused late does not end the next paid dive', async () => {

@@ -1,12 +1,12 @@
 // The requests of one opened claw machine, and how their replies reach the cabinet.
 import { nextTick, type Ref, reactive, ref, shallowRef } from 'vue'
 import { type Fields, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
-import { newKey } from '../../kit/ids.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
+import { authFetch, type FetchOptions } from '../../shell/requests/authFetch.ts'
+import { openRequests } from '../../shell/requests/openRequests.ts'
 import { CLAW_TIER_PETS, clawTierOf } from '../clawTiers.ts'
 import type { Opening } from '../detail/useActivityDetail.ts'
 import { type ActivityPrize, prizesOf } from '../draws/prizes.ts'
@@ -26,8 +26,8 @@ import { CHUTE_EMPTIED, clawConfigOf, REWARD_TAKEN } from './cabinet.ts'
 import type { Cabinet } from './useCabinet.ts'
 import { useFragments } from './useFragments.ts'
 
-/** Deliveries whose claim got no answer, by machine. They outlive the dialog: fragments exist only on the device. */
-const unclaimed = new Map<string, { toy: number; key: string }>()
+/** Claims that are under way, by machine. They outlive the dialog: fragments exist only on the device. */
+const sentClaims = new Map<string, Promise<void>>()
 
 const quietlyOnce = { silent: true, retries: 0 }
 
@@ -40,9 +40,18 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   const counts = reactive({ spins: 0, plays: 0, wins: 0 })
   const guaranteeLeft = ref(0)
   const coinReads = useLatest()
-  let claiming: Promise<void> | undefined
 
   const path = (rest: string) => activityPath(opening.id, rest)
+  const [playing, claiming] = [`claw-play_${opening.id}`, `claw-claim_${opening.id}`]
+
+  /** One that got no answer has the same key again, also after a reload, and so the same outcome. */
+  async function postOnce(rest: string, purpose: string, body: object, options?: FetchOptions) {
+    const sent = jsonPost(body)
+    const headers = { ...sent.headers, 'Idempotency-Key': openRequests.open(purpose, sent.body) }
+    const reply = await authFetch(path(rest), { ...sent, headers }, options).then(replyOf)
+    openRequests.close(purpose)
+    return reply
+  }
 
   function isTierPetUnlocked() {
     const tier = clawTierOf(opening.activity.value)
@@ -84,7 +93,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function previewClawTarget() {
-    await claiming // The service picks the next target only after the claim
+    await sentClaims.get(opening.id) // The service picks the next target only after the claim
     if (!opening.isCurrent()) return
     try {
       const response = await authFetch(
@@ -125,15 +134,13 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function playClaw(mode: string) {
-    await claiming // A refused claim restarts the engine, which would end the dive that this play pays for
-    await claimAgain() // The next play takes the place of a delivery that wasn't claimed
+    // The next play takes the place of a delivery that wasn't claimed, and a refused claim would end its dive
+    await claimAgain()
     if (!opening.isCurrent()) return
-    if (unclaimed.has(opening.id)) return cabinet.value?.cancelSpin()
+    if (openRequests.find(claiming)) return cabinet.value?.cancelSpin()
     try {
-      const reply = await post(path('/claw/play'), {
-        mode: mode || config.value.mode,
-        unlocked: isTierPetUnlocked(),
-      })
+      const body = { mode: mode || config.value.mode, unlocked: isTierPetUnlocked() }
+      const reply = await postOnce('/claw/play', playing, body, { retries: 0 })
       if (reply.success) await startGrab(reply)
       else {
         cabinet.value?.cancelSpin()
@@ -160,35 +167,34 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     return `🍀 ${name}`
   }
 
-  async function claimToy(toy: number, key = newKey('w-')) {
+  async function sendClaim(toy_index: number) {
     try {
-      const sent = jsonPost({ toy_index: toy })
-      // Repeated under one key, so that an answer that got lost comes again
-      const headers = { ...sent.headers, 'Idempotency-Key': key }
-      const reply = await authFetch(path('/claw/claim'), { ...sent, headers }, { silent: true }).then(replyOf)
-      unclaimed.delete(opening.id)
+      const reply = await postOnce('/claw/claim', claiming, { toy_index }, { silent: true })
       if (reply.success && reply.won && reply.prize)
         return showToast(collect(recordOf(reply.prize), numberOf(reply.fragment_gain)), 'success')
       if (reply.error) toastRefusal(reply, '兑奖失败')
     } catch {
-      unclaimed.set(opening.id, { toy, key })
       cabinet.value?.cancelSpin()
       return showToast('奖品还没领到：没有收到回应，下次抓取前会再领一次', 'error')
     }
     cabinet.value?.resolveClaim()
   }
 
+  function claimToy(toy: number) {
+    const sent = sendClaim(toy).finally(() => sentClaims.delete(opening.id))
+    sentClaims.set(opening.id, sent)
+    return sent
+  }
+
   async function claimAgain() {
-    const lost = unclaimed.get(opening.id)
-    if (lost) await claimToy(lost.toy, lost.key)
+    await sentClaims.get(opening.id)
+    const lost = openRequests.find(claiming)
+    if (lost) await claimToy(Number(lost.about.replace(/\D/g, '')))
   }
 
   async function claimClawPrize(code: number, prize?: ActivityPrize) {
     if (code === CHUTE_EMPTIED) showToast(`🧸 取出 ${prize?.name || '奖品'}！`, 'success')
-    else if (code !== REWARD_TAKEN) {
-      claiming = claimToy(code)
-      await claiming
-    }
+    else if (code !== REWARD_TAKEN) await claimToy(code)
     await loadBalance()
   }
 

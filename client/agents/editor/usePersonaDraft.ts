@@ -1,21 +1,34 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { fieldsOf, optionalNumber, optionalText, recordOf } from '../../../contract/fields.ts'
 import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { PERSONA_PRICE } from '../../../contract/prices.ts'
+import { NOT_PAID_TWICE, openRequests } from '../../shell/requests/openRequests.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { showPageNotice } from '../pageNotice.ts'
 import { type AgentForm, fieldsFromPersona } from './agentForm.ts'
 
+const PURPOSE = 'persona'
+
 const requestPersona = raw(
-  (description: string) => ['POST', '/api/agent/generate-persona', { description }],
+  (description: string) => [
+    'POST',
+    '/api/agent/generate-persona',
+    { description },
+    { 'Idempotency-Key': openRequests.open(PURPOSE, description) },
+  ],
   slow,
 )
 
 /** Has the service fill the form from a one-line description. */
 export function usePersonaDraft(form: AgentForm) {
-  const state = reactive({ description: '', isBusy: false, error: '' })
+  const lost = openRequests.find(PURPOSE)?.about ?? ''
+  const state = reactive({ description: lost, isBusy: false, error: lost && NOT_PAID_TWICE })
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+  })
 
   async function generatePersona() {
     const description = state.description.trim()
@@ -25,6 +38,8 @@ export function usePersonaDraft(form: AgentForm) {
     try {
       const response = await requestPersona(description)
       const reply = recordOf(await response.json())
+      if (isClosed) return // The form is gone, so the answer is asked for again on the next visit
+      openRequests.close(PURPOSE)
       const persona = reply.status === 'ok' && fieldsOf(reply.persona)
       const isShort = response.status === 403
       if (persona || isShort) userStore.credits = optionalNumber(reply.credits) ?? userStore.credits

@@ -20,8 +20,8 @@ interface NewVoice {
 
 export const studioClient = {
   catalogue: () => accepted(apiClient.mimoVoices(), '声音服务器没有返回数据').then(voiceCatalogueOf),
-  optimize: async (desc: string) =>
-    textOf((await accepted(apiClient.mimoOptimizeDesc(desc), '优化失败')).desc),
+  optimize: async (desc: string, key: string) =>
+    textOf((await accepted(apiClient.mimoOptimizeDesc(desc, key), '优化失败')).desc),
   async design(desc: string) {
     const body = await apiClient.mimoVoiceDesign(desc)
     if (isAudio(body)) return body

@@ -178,7 +178,15 @@ export const apiClient = {
     (voice: object) => ['POST', '/api/mimo-tts/voice-design/publish', voice],
     slow,
   ),
-  mimoOptimizeDesc: json((desc: string) => ['POST', '/api/mimo-tts/optimize-desc', { desc }], slow),
+  mimoOptimizeDesc: json(
+    (desc: string, key: string) => [
+      'POST',
+      '/api/mimo-tts/optimize-desc',
+      { desc },
+      { 'Idempotency-Key': key },
+    ],
+    slow,
+  ),
   mimoUnlockSlot: json(() => ['POST', '/api/mimo-tts/unlock-slot'], slow),
   mimoFreeListenCount: json(() => ['GET', '/api/mimo-tts/free-listen-count']),
   mimoPreviewUrl: (id: string) => at`/api/mimo-tts/preview/${id}`,

@@ -48,6 +48,9 @@ export const accountRecords = {
   rerev_voice_guide_done: account,
   zq_hint_voice_assign: account,
 
+  // Paid requests that wait for their answer
+  'rerev_open_request_*': account,
+
   // Home
   rerev_anniv_date: handmade,
   rerev_anniv_role: handmade,

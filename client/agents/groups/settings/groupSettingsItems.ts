@@ -72,7 +72,7 @@ export function groupSettingsItems({
       label: '自主发言',
       type: 'switch',
       checked: proactiveEnabled,
-      sub: '开启后 AI 会根据聊天氛围主动发起对话 · 按条扣积分',
+      sub: '开启后 AI 会根据聊天氛围主动发起对话',
       onClick: () => change({ proactiveEnabled: !proactiveEnabled }),
     },
     ...(proactiveEnabled ? [activity] : []),

@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { ttsCachePut } from '../../../shell/stores/speechCache.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
@@ -12,6 +13,8 @@ import { DRAFT_PREFIX } from '../voiceSlots.ts'
 
 const takeLabels = ['A', 'B', 'C']
 export const MOST_TAKES = takeLabels.length
+
+const REWRITING = 'voice-description'
 
 export const quickWords =
   '温柔 慵懒 御姐音 磁性 沙哑 清亮 甜美 东北话 粤语 可爱 成熟 少年音 少女音 低音炮'.split(' ')
@@ -29,7 +32,9 @@ export interface DesignTake {
 
 /** The design tab: a description, and up to three takes made from it. */
 export function useDesign(shelf: Shelf, catalogue: Catalogue) {
-  const description = ref('')
+  const lost = openRequests.find(REWRITING)?.about ?? ''
+  const description = ref(lost)
+  const hint = ref(lost && NOT_PAID_TWICE)
   const takes = shallowRef<DesignTake[]>([])
   const selected = shallowRef<DesignTake>()
   const draftForm = reactive({ isOpen: false, name: '' })
@@ -48,7 +53,11 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
     if (!desc) return showToast('先输入你想要的声音（大白话就行）', 'error')
     await optimizing.write(
       async () => {
-        description.value = await studioClient.optimize(desc)
+        const rewritten = await studioClient.optimize(desc, openRequests.open(REWRITING, desc))
+        if (catalogue.isClosed()) return // It is asked for again on the next visit
+        openRequests.close(REWRITING)
+        hint.value = ''
+        description.value = rewritten
         showToast('✅ 已优化，看看是不是你想要的效果，可再改', 'success')
       },
       toastAfter('智能优化暂不可用（需配置 AI 模型）', ''),
@@ -107,6 +116,7 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
 
   return {
     description,
+    hint,
     takes,
     selected,
     draftForm,

@@ -1,0 +1,33 @@
+import { optionalText, recordOf } from '../../../contract/fields.ts'
+import { newKey } from '../../kit/ids.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+import { HOUR_MS } from '../../kit/time.ts'
+
+/** The service gives an answer again for this long. */
+const ANSWER_KEPT_MS = 72 * HOUR_MS
+
+export const NOT_PAID_TWICE = '上次的结果没有收到，再点一次就能取回，不会重复扣积分'
+
+const storedAs = (purpose: string) => `rerev_open_request_${purpose}` as const
+
+/**
+ * Paid requests whose result is nowhere but in the answer. Each is stored before it is sent, so that the user who
+ * reloads or leaves meanwhile can ask for the same again without paying twice.
+ */
+export const openRequests = {
+  /** What was asked for the purpose, when no answer has come. */
+  find(purpose: string): { about: string; key: string } | undefined {
+    const { about, key } = recordOf(deviceStorage.stamped(storedAs(purpose), ANSWER_KEPT_MS)?.data)
+    const [wanted, known] = [optionalText(about), optionalText(key)]
+    return wanted !== undefined && known !== undefined ? { about: wanted, key: known } : undefined
+  },
+  /** The key to send: the same one as long as the same is asked and no answer has come. */
+  open(purpose: string, about: string): string {
+    const lost = openRequests.find(purpose)
+    if (lost?.about === about) return lost.key
+    const key = newKey('w-')
+    deviceStorage.setStamped(storedAs(purpose), { about, key })
+    return key
+  },
+  close: (purpose: string) => deviceStorage.remove(storedAs(purpose)),
+}
