@@ -3,7 +3,7 @@ import { tabStorage } from '../kit/storage.ts'
 const KEY = 'mi-rel-imported-chat'
 
 /** A chat file parsed by the service, passed on to the create wizard. */
-export interface ImportedChat {
+interface ImportedChat {
   fileName: string
   parsed_text: string
   char_count: number

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { type ChatTimestamp, chatStamp, type SkillMessage } from '../../contract/chat.ts'
+import type { ChatTimestamp, SkillMessage } from '../../contract/chat.ts'
 
 /** A message of the open conversation. Fields that begin with an underscore exist only on this screen. */
 export interface ChatEntry extends SkillMessage {
@@ -28,6 +28,3 @@ export const entryOf = (message: ChatEntry): ChatEntry => shallowReactive(messag
 
 /** True for a timestamp issued by the service, which identifies the message there. */
 export const isServiceStamp = (ts: ChatTimestamp | undefined) => /^\d{8}_/.test(String(ts ?? ''))
-
-/** The timestamp for locally added entries. */
-export const localMsgStamp = () => chatStamp(new Date()).slice(0, -3)

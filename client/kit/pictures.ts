@@ -1,4 +1,4 @@
-export interface PictureLimits {
+interface PictureLimits {
   /** The longer side at most, in pixels. */
   side: number
   type?: 'image/jpeg' | 'image/png' | 'image/webp'

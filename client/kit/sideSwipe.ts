@@ -1,4 +1,4 @@
-export type SwipeSide = 'left' | 'right'
+type SwipeSide = 'left' | 'right'
 
 const LEAST_PX = 48
 

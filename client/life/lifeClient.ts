@@ -19,7 +19,7 @@ import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
 const ENABLE_MS = 120_000
 
 /** `unknown`: the service failed to say. */
-export type LifeState = { kind: 'life'; life: LifeRecord } | { kind: 'generating' | 'none' | 'unknown' }
+type LifeState = { kind: 'life'; life: LifeRecord } | { kind: 'generating' | 'none' | 'unknown' }
 
 interface Outcome {
   success?: boolean

@@ -3,7 +3,7 @@ import { replaceEnded } from '../conversation/chatkit/markup/markup.ts'
 /** Text in full-width parentheses, or in ASCII ones unless it begins with a digit. */
 export const actionPattern = /（([^（）]+)）|\(([^\d()][^()]*)\)/g
 
-export interface ActionPart {
+interface ActionPart {
   text: string
   isAction: boolean
 }

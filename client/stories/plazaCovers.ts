@@ -32,16 +32,16 @@ const namedAsTheirFile = [
   'eldritch',
 ]
 
-export const storyCoverMap: Record<string, string> = {
+const storyCoverMap: Record<string, string> = {
   ...Object.fromEntries(namedAsTheirFile.map((id) => [id, picture(id)])),
   'fan-ferry': picture('fanferry'),
   'fan-night': picture('fannight'),
   'fan-paper': picture('fanpaper'),
 }
 
-export const horrorTitlePattern = /克苏鲁|旧神|深潜|邪神|怪谈|诡事|诡书|恐怖|惊悚|邪典/
+const horrorTitlePattern = /克苏鲁|旧神|深潜|邪神|怪谈|诡事|诡书|恐怖|惊悚|邪典/
 
-export const titleCoverRules: [RegExp, string][] = [
+const titleCoverRules: [RegExp, string][] = [
   [/渡船/, 'ferry'],
   [/夜班/, 'nightshift'],
   [/纸扎/, 'paper_shop'],
@@ -55,7 +55,7 @@ export const titleCoverRules: [RegExp, string][] = [
   [/门诊|医院|输液/, 'clinic_night'],
 ]
 
-export interface Covered extends CoverFields {
+interface Covered extends CoverFields {
   id?: string
   title?: string
   world?: { preset_id?: string }

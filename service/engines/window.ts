@@ -1,6 +1,6 @@
 import { type Endpoint, SMALLEST_CONTEXT } from '../settings.ts'
 
-export const DEFAULT_CONTEXT_LENGTH = 32_000
+const DEFAULT_CONTEXT_LENGTH = 32_000
 /** The rest of the window stays free for the answer. */
 const PROMPT_SHARE = 0.8
 /** What the marks around each message take. */

@@ -9,7 +9,7 @@ import { gamesSection } from './textGames/statistics.ts'
 import { birthdaySection } from './user/birthdaySection.ts'
 
 /** The reply for which a prompt is being put together. */
-export interface PromptContext {
+interface PromptContext {
   account: number
   /** A skill's slug or an agent's id. */
   characterKey: string

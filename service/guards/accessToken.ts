@@ -2,7 +2,7 @@ import { sign, verify } from 'hono/jwt'
 import type { Service } from '../service.ts'
 import { secrets } from '../store/secrets.ts'
 
-export interface AccessToken {
+interface AccessToken {
   user_id: number
   /** The login that it belongs to; the token is invalid once that ends. */
   login: string

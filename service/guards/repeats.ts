@@ -11,7 +11,7 @@ import { inPieces, jsonLimits, mostFormParts, readBytes } from './requestBody.ts
 const TOKEN_KEPT_MS = 5 * 60_000
 
 /** A route's handle on the answer that repeats of its request will get. */
-export interface Receipt {
+interface Receipt {
   id: string
   /** Call it inside the write's transaction, so that a crash can't keep the write and lose its response. */
   write(response: StoredResponse): void

@@ -8,7 +8,7 @@ import { DAY_MS, HOUR_MS } from '../time.ts'
 
 const ALL_CHATS = 'chat,agent,group'
 
-export type CardGrant = ({ hours: number } | { days: number }) & {
+type CardGrant = ({ hours: number } | { days: number }) & {
   source: string
   /** The occasion that a free card was given for; each bought card counts as its own occasion. */
   occasion?: string

@@ -2,7 +2,7 @@ import { addDays } from '../store/localTime.ts'
 
 export const isWeekend = (day: string) => [0, 6].includes(new Date(`${day}T12:00:00`).getDay())
 
-export interface Festival {
+interface Festival {
   name: string
   description: string
   effect: string

@@ -12,7 +12,7 @@ export interface WorldWording {
 }
 
 /** A day's texts in the character's voice. */
-export interface DayWording {
+interface DayWording {
   diary: string
   dream?: string | null
   letter?: { title: string; content: string } | null

@@ -1,5 +1,5 @@
 /** What a world offers a life. {friend}, {work}, {home} and {city} in the texts are filled in when they are used. */
-export interface World {
+interface World {
   currency: string
   homes: {
     city: string
@@ -334,7 +334,7 @@ export const happenings: Happening[] = [
   },
 ]
 
-export interface Dream {
+interface Dream {
   mood: string
   text: string
 }
@@ -359,7 +359,7 @@ export const serialDream = {
   ],
 }
 
-export interface Turning {
+interface Turning {
   title: string
   description: string
   choices: { label: string; outcome: string; mood: number; money?: number }[]

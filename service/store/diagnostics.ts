@@ -2,7 +2,7 @@ import type { Store } from './store.ts'
 
 const most = 200
 
-export interface Failure {
+interface Failure {
   at: number
   /** Which request or task it was. */
   source: string

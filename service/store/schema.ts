@@ -24,7 +24,7 @@ export interface ForeignKey {
   onDelete: string
 }
 
-export interface Table {
+interface Table {
   name: string
   /** The statement that made it. */
   sql: string

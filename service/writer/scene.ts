@@ -49,7 +49,7 @@ export interface PromptSection {
   text: string
 }
 
-export interface Group {
+interface Group {
   name: string
   /** The other characters in it, each with a line on who it is. */
   members: { name: string; about?: string }[]

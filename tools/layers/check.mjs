@@ -1,7 +1,9 @@
-// Checks every import against the layers in rules.mjs. Circles of imports are the linter's part.
+// Checks every import against the layers in rules.mjs, and that each offer made there is taken up. Circles of imports
+// are the linter's part.
 import { readdirSync, readFileSync } from 'node:fs'
 import { posix } from 'node:path'
-import { importsIn, objection } from './objection.mjs'
+import { importsIn, objection, offerUsed } from './objection.mjs'
+import { offered } from './rules.mjs'
 
 const files = ['client', 'service', 'contract']
   .flatMap((root) =>
@@ -11,12 +13,19 @@ const files = ['client', 'service', 'contract']
   )
   .filter((file) => /\.(ts|js|mjs|vue|css)$/.test(file) && !file.startsWith('client/public/'))
 
+const unused = new Set(offered)
 for (const file of files) {
   for (const path of importsIn(readFileSync(file, 'utf8'))) {
     const target = posix.join(posix.dirname(file), path)
+    unused.delete(offerUsed(file, target) ?? '')
     const reason = objection(file, target)
     if (!reason) continue
     console.error(`${file} imports ${target}: ${reason} See tools/layers/rules.mjs.`)
     process.exitCode = 1
   }
+}
+
+for (const offer of unused) {
+  console.error(`No other subsystem imports client/${offer}: take it off the list in tools/layers/rules.mjs.`)
+  process.exitCode = 1
 }

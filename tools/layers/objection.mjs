@@ -39,6 +39,16 @@ function inService(from, to) {
 }
 
 /**
+ * The offered module of the client that an import from another subsystem makes use of.
+ * @param {string} from @param {string} to
+ */
+export function offerUsed(from, to) {
+  if (isForTests(from) || folderOf(from.replace('client/', '')) === folderOf(to.replace('client/', '')))
+    return
+  return offered.find((offer) => to.startsWith(`client/${offer}`))
+}
+
+/**
  * Why the file `from` may not import `to`, both as paths from the repository's root; undefined when it may.
  * @param {string} from @param {string} to
  */

@@ -15,13 +15,13 @@ export const offered = [
   'characters/shared/',
   'conversation/chatkit/',
   'home/backgrounds/',
-  'home/launcher/launcherStore',
   'home/weather',
   'life/lifeClient',
   'life/panel/LifePanel',
-  'life/pet/',
+  'life/pet/petUnlocks',
   'life/useBigEventDecision',
-  'media/music/',
+  'media/music/musicClient',
+  'media/music/sharedAudio',
   'media/studio/VoiceAssignPanel',
   'media/studio/voiceSlots',
   'media/voice/',
@@ -29,8 +29,6 @@ export const offered = [
   'profile/wallet/walletClient',
   'public/emojis/',
   'private_chat/privateChatClient',
-  'private_chat/renderPrivateMessageHtml',
-  'private_chat/replyText',
 ]
 
 /**

@@ -35,7 +35,7 @@ export interface CloudBackupTexts {
 const RELOAD_AFTER_MS = 800
 
 /** 20260105 as 01-05. */
-export const shortDate = (date: string) => date.replace(/^\d{4}(\d\d)(\d\d)$/, '$1-$2')
+const shortDate = (date: string) => date.replace(/^\d{4}(\d\d)(\d\d)$/, '$1-$2')
 
 /** Without https the browser forgets the password at each reload, and the daily backup stops there. */
 const hintOverHttp = () =>

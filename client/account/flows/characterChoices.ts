@@ -6,7 +6,7 @@ import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 export const AGENT_PREFIX = 'agent_'
 
-export interface CharacterChoice {
+interface CharacterChoice {
   /** A skill character's slug, or the prefix and an agent's id. */
   key: string
   name: string

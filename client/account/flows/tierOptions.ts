@@ -1,7 +1,7 @@
 import { tierCatalogue } from '../../../contract/contextTiers.ts'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 
-export interface ContextTierOption {
+interface ContextTierOption {
   id: string
   name: string
   rounds: number

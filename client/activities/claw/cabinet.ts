@@ -21,7 +21,7 @@ export function clawConfigOf(value: unknown) {
   }
 }
 
-export type ClawConfig = ReturnType<typeof clawConfigOf>
+type ClawConfig = ReturnType<typeof clawConfigOf>
 
 export interface CabinetProps {
   prizes: ActivityPrize[]

@@ -9,7 +9,7 @@ export interface DailyTask {
   can_claim: boolean
 }
 
-export type DailyTaskStatus = { date: string } & Record<DailyTaskKey, DailyTask>
+type DailyTaskStatus = { date: string } & Record<DailyTaskKey, DailyTask>
 
 export const taskLooks: Record<DailyTaskKey, { title: string; icon: string }> = {
   chat: { title: '和角色聊 10 句话', icon: '💬' },

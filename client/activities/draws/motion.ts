@@ -4,7 +4,7 @@ import { clamp } from '../../kit/numbers.ts'
 const ACCEL_MS = 1600
 const DECEL_MS = 3200
 
-export type Phase = 'idle' | 'accel' | 'cruise' | 'decel' | 'settle'
+type Phase = 'idle' | 'accel' | 'cruise' | 'decel' | 'settle'
 
 /** What differs between the wheel, whose position is an angle, and the grid, whose position is a step. */
 export interface MotionRules {

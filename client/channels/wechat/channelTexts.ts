@@ -24,7 +24,7 @@ const DATE_AND_TIME = 'M月D日 HH:mm'
 
 export const loginStatusLine = (phase: string) => phaseLines.get(phase) ?? '等待中…'
 
-export function humaniseChannelError(raw: string) {
+function humaniseChannelError(raw: string) {
   if (/connection ?aborted|connectionreset/i.test(raw)) return '连接被中断，正在重连'
   if (/nameresolution|timed out|timeout/i.test(raw)) return '网络不顺，正在重试'
   if (/ssl/i.test(raw)) return '安全连接失败，正在重试'

@@ -14,7 +14,7 @@ const sourceLabels = new Map([
   ['text', '文本'],
 ])
 
-export const sourceLabel = (source: string) => sourceLabels.get(source) ?? (source || '未知')
+const sourceLabel = (source: string) => sourceLabels.get(source) ?? (source || '未知')
 
 export function sizeText(bytes: number): string {
   if (bytes < KB) return `${bytes} B`

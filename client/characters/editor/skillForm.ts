@@ -2,7 +2,7 @@ import { optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { type ImageSharing, type SkillProfile, skillOf } from '../../../contract/skill.ts'
 
 /** The ten fields that one update carries. */
-export interface SkillFields {
+interface SkillFields {
   name: string
   gender: string
   age: number | null

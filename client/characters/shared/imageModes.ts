@@ -1,6 +1,6 @@
 import type { ImageSharing } from '../../../contract/skill.ts'
 
-export interface ImageMode {
+interface ImageMode {
   value: ImageSharing
   icon: string
   label: string

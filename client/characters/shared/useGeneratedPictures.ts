@@ -6,7 +6,7 @@ import { failureText } from '../../shell/requests/replies.ts'
 import { pictureClient } from './pictureClient.ts'
 
 /** Each editor reports outcomes in its own words. */
-export interface GeneratedPictureReports {
+interface GeneratedPictureReports {
   /** The list was asked for before the character was saved. */
   noCharacter?: () => void
   loadFailed: (reason: string) => void

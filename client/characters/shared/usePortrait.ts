@@ -6,10 +6,10 @@ import { askConfirm } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { pictureClient, portraitPath } from './pictureClient.ts'
 
-export type PortraitStep = 'load' | 'upload' | 'delete' | 'analyse'
+type PortraitStep = 'load' | 'upload' | 'delete' | 'analyse'
 
 /** The texts of the status line; each editor has its own. `note` and `error` are the service's words. */
-export interface PortraitWording {
+interface PortraitWording {
   uploaded: (note?: string) => string
   deleted: string
   analysing: string

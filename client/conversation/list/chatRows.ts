@@ -4,13 +4,13 @@ import { clockTime, DAY_MS, formatTime } from '../../kit/time.ts'
 import type { ChatEntry } from '../entries.ts'
 
 /** A divider between messages that shows the time, or the day when a new one begins. */
-export interface Divider {
+interface Divider {
   type: 'time' | 'date'
   label: string
   key: string
 }
 
-export interface ChatRow {
+interface ChatRow {
   key: string
   message: ChatEntry
   divider?: Divider

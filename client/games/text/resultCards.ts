@@ -3,7 +3,7 @@ import { displayText } from './cleaning.ts'
 import type { Figure } from './headsUp.ts'
 import type { AiGameResult } from './records.ts'
 
-export interface Block {
+interface Block {
   head: string
   lines: string[]
 }

@@ -1,7 +1,7 @@
 import { albumstore } from '../../shell/stores/album.ts'
 import { ITEM_BACKGROUND } from '../launcher/records.ts'
 
-export interface LauncherApp {
+interface LauncherApp {
   key: string
   label: string
   /** Where a tap leads. */
@@ -88,7 +88,7 @@ function appBadge(key: string): string {
 }
 
 /** What the grid draws for an app block. */
-export interface AppTile extends LauncherApp {
+interface AppTile extends LauncherApp {
   badge: string
   /** Stored markup from outside, for a tile that isn't one of the built-in apps: see `StoredIcon`. */
   icon?: string

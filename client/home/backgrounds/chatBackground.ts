@@ -4,7 +4,7 @@ import { cssUrl } from '../../kit/addresses.ts'
 export type ChatBackground = string
 
 /** Backgrounds that a setting names in place of a picture. */
-export const chatGradientPresets: Record<string, string> = {
+const chatGradientPresets: Record<string, string> = {
   'gradient-sunset': 'linear-gradient(135deg, #ff9a9e 0%, #fad0c4 50%, #fbc2eb 100%)',
   'gradient-ocean': 'linear-gradient(135deg, #a1c4fd 0%, #c2e9fb 100%)',
   'gradient-forest': 'linear-gradient(135deg, #d4fc79 0%, #96e6a1 100%)',
@@ -16,7 +16,7 @@ export const chatGradientPresets: Record<string, string> = {
 }
 
 /** The forms that a reader draws besides pictures: the preset names, or CSS gradients with these beginnings. */
-export interface BackgroundForms {
+interface BackgroundForms {
   presets?: boolean
   gradients?: readonly string[]
 }

@@ -10,7 +10,7 @@ declare global {
 
 const KEY = 'rerev_zq_bg'
 
-export interface GroupBackgrounds {
+interface GroupBackgrounds {
   /** For every group without its own. */
   global: string
   per: Record<string, string>

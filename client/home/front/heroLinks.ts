@@ -2,7 +2,7 @@ import type { RouteLocationRaw } from 'vue-router'
 import type { RoleEntry } from '../recent/roleEntry.ts'
 
 /** Where the card of the latest conversation leads. */
-export interface HeroLinks {
+interface HeroLinks {
   talk: RouteLocationRaw
   details: RouteLocationRaw
   edit: RouteLocationRaw

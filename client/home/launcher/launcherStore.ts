@@ -79,7 +79,7 @@ export function createLauncherStore(storage = deviceStorage) {
   }
 }
 
-export const launcherStore = createLauncherStore()
+const launcherStore = createLauncherStore()
 export const {
   getLauncherState,
   getBlocks,

@@ -1,6 +1,6 @@
 import { textOf } from '../../../contract/fields.ts'
 
-export type BlockType = 'fav' | 'agent' | 'rerev' | 'app' | 'widget' | 'folder'
+type BlockType = 'fav' | 'agent' | 'rerev' | 'app' | 'widget' | 'folder'
 
 /** An app in a folder; older records hold its bare key. */
 export type FolderItem = string | AppItem

@@ -5,7 +5,7 @@ export const COLUMNS = 16
 const ROWS = 9
 
 /** A place on the wheel, both from 0 to 1: `t` runs from light to black, `u` through the hues down to the greys. */
-export interface WheelPoint {
+interface WheelPoint {
   t: number
   u: number
 }

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf } from '../../../contract/fields.ts'
 import { toMillis } from '../../kit/time.ts'
 import { type GroupRecord, lastPrivateMessage } from './records.ts'
 
-export interface Preview {
+interface Preview {
   text: string
   /** Epoch milliseconds, 0 when unknown. */
   stamp: number

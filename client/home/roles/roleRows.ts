@@ -12,7 +12,7 @@ import {
 } from '../recent/roleEntry.ts'
 import { formatListTime } from '../recent/times.ts'
 
-export interface GroupTile {
+interface GroupTile {
   url: string
   text: string
 }

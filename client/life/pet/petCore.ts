@@ -45,7 +45,7 @@ export const PET_TUNING = {
 export const PET_COST = { revive: PET_TUNING.reviveCost, timewind: PET_TUNING.timewindCost } as const
 
 /** What the pet remembers about the user; its lines are chosen from this. */
-export interface PetMemory {
+interface PetMemory {
   firstSeen: number
   loginCount: number
   /** Such as "2026-01-31", in UTC. */
@@ -84,7 +84,7 @@ export interface StoredPet {
 }
 
 /** The current time and a random source, passed in so that tests can control them. */
-export interface Moment {
+interface Moment {
   now: number
   /** From 0 up to, but not including, 1. */
   random: () => number
@@ -156,7 +156,7 @@ const AFFINITY_GRADES = [
   { below: Infinity, name: '永恒之契' },
 ]
 
-export const affinityTier = (affinity: number) => AFFINITY_GRADES.findIndex(({ below }) => affinity < below)
+const affinityTier = (affinity: number) => AFFINITY_GRADES.findIndex(({ below }) => affinity < below)
 export const affinityName = (affinity: number) => AFFINITY_GRADES[affinityTier(affinity)]?.name ?? '初识'
 
 export interface HungerStatus {

@@ -2,7 +2,7 @@ import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type Song, songOf } from '../../../contract/music.ts'
 import { askOnce, formOf, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
-export interface SongList {
+interface SongList {
   songs: Song[]
   /** The catalogue didn't answer, and the built-in tunes stand in for it. */
   isFallback: boolean

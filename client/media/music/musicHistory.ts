@@ -19,7 +19,7 @@ export interface MusicHistoryEntry {
   done: boolean
 }
 
-export interface PlayStats {
+interface PlayStats {
   count: number
   seconds: number
   playedTitles: string[]

@@ -20,7 +20,7 @@ import { activeVoiceSlot, loadVoiceSlots, type VoiceSlot } from './voiceSlots.ts
 
 const PRICE_HINT_SHOWN = 'zq_hint_voice_assign'
 
-export interface VoiceRow {
+interface VoiceRow {
   key: string
   id: string
   name: string

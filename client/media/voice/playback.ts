@@ -1,5 +1,5 @@
 /** "failed": the audio can't be loaded or decoded. "refused": the browser won't start it. */
-export type Outcome = 'ended' | 'stopped' | 'failed' | 'refused'
+type Outcome = 'ended' | 'stopped' | 'failed' | 'refused'
 
 export interface Playback {
   audio: HTMLAudioElement

@@ -20,7 +20,7 @@ export const withoutMedia = (text: string) => withoutMarkup(text).replace(link, 
 export const withoutEmoji = (text: string) =>
   text.replace(/\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\u200d|\ufe0f/gu, '')
 
-export const cleanSpeechText = (text: string) =>
+const cleanSpeechText = (text: string) =>
   withoutEmoji(text)
     .replace(/[*#`_>]+/g, '')
     .replace(/[~～]+/g, '，')

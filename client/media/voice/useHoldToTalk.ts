@@ -9,7 +9,7 @@ import type { RecorderOptions, VoiceRecorder, VoiceRecording } from './recorder.
 /** What letting go does. */
 export type Zone = 'send' | 'text' | 'cancel'
 
-export interface HoldToTalkSettings {
+interface HoldToTalkSettings {
   maxSec: number
   silenceSec: number
   /** The text box: words for editing, and those of a recording that stopped by itself, are appended to it. */

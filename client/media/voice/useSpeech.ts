@@ -4,7 +4,7 @@ import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { fetchSpeech, type Speaker } from './fetchSpeech.ts'
 import { type Playback, playSound, untilSilent } from './playback.ts'
 
-export interface Reading<Message = unknown> {
+interface Reading<Message = unknown> {
   text: string
   charge?: boolean
   /** The screen shows no playback controls for it. */

@@ -15,7 +15,7 @@ export interface PlazaCollection {
   coverItem?: PlazaRole
 }
 
-export const plazaThemeSets = [
+const plazaThemeSets = [
   {
     key: 'gufeng',
     title: '古风',

@@ -13,7 +13,7 @@ const PAGE_SIZE = 20
 export const LARGE_PAGE = { page: 1, page_size: 100, sort: 'hot' }
 const SEARCH_PAUSE_MS = 400
 
-export type Tab = Exclude<SortKey, 'mine'>
+type Tab = Exclude<SortKey, 'mine'>
 
 /** The lists of the page: the one being browsed, the pool for collections and rankings, and the user's own works. */
 export function usePlazaList(records: PlazaRecords, creator: Creator) {

@@ -28,7 +28,7 @@ export type PlazaBrowseRecord = Pick<
   'id' | 'name' | 'intro' | 'avatar' | 'price' | 'tags' | 'download_count' | 'background'
 > & { time: number }
 
-export interface PlazaAuthorSubscription extends AuthorSource {
+interface PlazaAuthorSubscription extends AuthorSource {
   key: string
   name: string
   official: boolean

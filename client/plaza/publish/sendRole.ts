@@ -16,7 +16,7 @@ import { type PlazaPublishForm, tagsOfForm, voiceOfForm } from './publishForm.ts
 
 const UPLOAD_LIMIT_MS = 120_000
 
-export interface Publication {
+interface Publication {
   id: string
   /** Only while editing; may be empty. */
   creatorToken?: string
@@ -26,7 +26,7 @@ export interface Publication {
   form: PlazaPublishForm
 }
 
-export async function uploadWithTimeout(address: string, body: Blob | string, type: string, label: string) {
+async function uploadWithTimeout(address: string, body: Blob | string, type: string, label: string) {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), UPLOAD_LIMIT_MS)
   try {

@@ -25,7 +25,7 @@ interface RemovedWords {
 }
 
 /** What the user took out of the chat and the service hasn't heard of yet. */
-export interface Removals {
+interface Removals {
   /** The ids of single messages. */
   removed: number[]
   /** The chat was emptied of all messages up to this id; 0 when it wasn't. */

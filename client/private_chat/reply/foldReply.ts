@@ -1,7 +1,7 @@
 import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
 import { MOST_BUBBLES, splitReplyIntoBubbles, takeFinishedSentences } from './replySplit.ts'
 
-export interface Reply {
+interface Reply {
   /** Received text that isn't a bubble yet. */
   pending: string
   /** The bubbles that the last event has finished. */

@@ -20,7 +20,7 @@ export const categoryLabel = ({ category }: Achievement) =>
 export const badgesIn = (badges: Achievement[], tab: string) =>
   badges.filter(({ category }) => tab === 'all' || category === tab)
 
-export interface BadgeGroup {
+interface BadgeGroup {
   number: number
   label: string
   badges: Achievement[]
@@ -37,7 +37,7 @@ export function groupsOf(all: Achievement[], tab: string): BadgeGroup[] {
     : groups
 }
 
-export interface BadgeWords {
+interface BadgeWords {
   state: 'collected' | 'mystery' | 'progress' | 'locked'
   label: string
   name: string

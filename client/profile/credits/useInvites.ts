@@ -15,7 +15,7 @@ interface InviteCodeInfo {
 
 type InviteStats = { name: string; time: string }[]
 
-export function maskedName(name: string) {
+function maskedName(name: string) {
   if (!name) return '已邀请用户'
   if (name.length < 7) return `${name[0]}****`
   return `${name.slice(0, 3)}****${name.slice(name.length >= 11 ? -4 : -2)}`

@@ -35,7 +35,7 @@ export async function createWebOrder({ plan_name, amount }: RechargePack, api: C
   return reply && { reply, address: reply.ok ? payAddressOf(reply.pay_url) : undefined }
 }
 
-export async function startWebPay(pack: RechargePack, api: CreditsApi, onBlocked: OnBlocked) {
+async function startWebPay(pack: RechargePack, api: CreditsApi, onBlocked: OnBlocked) {
   const order = await createWebOrder(pack, api)
   if (!order?.address) return tellNoOrder(order?.reply)
   if (!openPayWindow(order.address)) onBlocked(order.address)

@@ -18,7 +18,7 @@ interface WapPayment {
   onPaid: (orderNo: string) => unknown
 }
 
-export type WapLaunchResult =
+type WapLaunchResult =
   { launched: true; orderNo: string } | { launched: false; error: 'amount' | 'network' | 'create' }
 
 export const hasAlipayWap = () => hasNative('alipayWap')

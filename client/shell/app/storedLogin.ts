@@ -3,7 +3,7 @@ import { isTokenExpired, tokenUserId } from '../requests/loginTokens.ts'
 
 const LOGIN_LIFE = 720 * 3600_000
 
-export interface StoredLogin {
+interface StoredLogin {
   token: string
   /** The phone number or name that it was stored under. */
   name: string
@@ -15,7 +15,7 @@ const pendingKey = 'rerev_login_pending'
 
 export const markLoginPending = () => deviceStorage.setText(pendingKey, '1')
 export const clearLoginPending = () => deviceStorage.remove(pendingKey)
-export const isLoginPending = () => deviceStorage.text(pendingKey) !== undefined
+const isLoginPending = () => deviceStorage.text(pendingKey) !== undefined
 
 function youngText(key: string) {
   const record = deviceStorage.stamped(key, LOGIN_LIFE)

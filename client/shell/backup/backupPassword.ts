@@ -8,7 +8,7 @@ const BARE_KEY = 'rerev_backup_pwd'
 const storedName = (key: string) => textOf(deviceStorage.stamped(key)?.data)
 const keyFor = (name: string) => `${BARE_KEY}_${name}`
 
-export const backupPasswordKey = () =>
+const backupPasswordKey = () =>
   keyFor(storedName('zq_server_username') || storedName('zq_username') || 'local')
 
 /** The account's name can change, so the password is also kept under the phone number. */

@@ -7,7 +7,7 @@ import { storedRecordOf, storedRecords } from '../storedKeys/storedRecords.ts'
 import { united } from './uniting.ts'
 
 /** The keys that a backup holds, but for those that are put together. */
-export const backupAllowList = Object.keys(storedRecords).filter(
+const backupAllowList = Object.keys(storedRecords).filter(
   (key) => storedRecords[key]?.unites && !key.endsWith('*'),
 )
 

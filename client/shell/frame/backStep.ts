@@ -10,7 +10,7 @@ export type PageBackHook =
   | '__storyCloseOne'
   | '__plazaCloseOne'
 
-export interface BackSurroundings {
+interface BackSurroundings {
   /** What the hook answered; nothing when the screen hasn't installed it or it failed. */
   ask: (hook: PageBackHook) => unknown
   /** Which view the story page shows now, and whether that is its list. */

@@ -5,7 +5,7 @@ import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'
 
 /** The open chat, and the actions of the shell's own rows. */
-export interface ChatSettingsState {
+interface ChatSettingsState {
   chat: ChatInfo
   agent?: Agent
   isFavourite: boolean

@@ -8,7 +8,7 @@ export interface Page {
 }
 
 /** Colours of the status bar and the top bar, by day and by night. */
-export interface PageColours {
+interface PageColours {
   day: string
   night: string
 }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 
 /** What the open story puts into the bar: its title, and whether it has a menu. */
-export interface StoryTop {
+interface StoryTop {
   label: string
   menu: boolean
 }

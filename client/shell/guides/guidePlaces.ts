@@ -1,6 +1,6 @@
 import { clamp } from '../../kit/numbers.ts'
 
-export interface Box {
+interface Box {
   left: number
   top: number
   width: number

@@ -1,4 +1,4 @@
-export type CarrierAnswer =
+type CarrierAnswer =
   { kind: 'token'; token: string } | { kind: 'noCellular' } | { kind: 'failed'; text: string }
 
 const TOO_SLOW = '600015'

@@ -4,7 +4,7 @@ import { showChatcardAlert } from './chatcard.ts'
 
 export { showChatcardAlert }
 
-export type ToastKind = 'info' | 'success' | 'error'
+type ToastKind = 'info' | 'success' | 'error'
 
 interface Toast {
   id: number
@@ -12,7 +12,7 @@ interface Toast {
   kind: ToastKind
 }
 
-export interface ConfirmOptions {
+interface ConfirmOptions {
   icon?: string
   title?: string
   /** The texts of the two buttons. */
@@ -24,7 +24,7 @@ export interface ConfirmOptions {
   plainText?: string
 }
 
-export interface PromptOptions extends ConfirmOptions {
+interface PromptOptions extends ConfirmOptions {
   /** What stands in the field at first. */
   default?: string
   placeholder?: string

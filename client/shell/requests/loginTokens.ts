@@ -107,7 +107,7 @@ export function clearAuthKeys() {
 let isExpiring = false
 
 /** Ends the stored login and tells the root component, once for all requests that fail together. */
-export function expireSession(reason = 'expired') {
+function expireSession(reason = 'expired') {
   if (isExpiring) return
   isExpiring = true
   setTimeout(() => {

@@ -37,7 +37,7 @@ export interface MusicSessionState {
   updatedAt?: number
 }
 
-export interface MusicChatEntry {
+interface MusicChatEntry {
   role: string
   content: string
   timestamp: number

@@ -7,7 +7,7 @@ import { authHeaders } from '../requests/loginTokens.ts'
 import { cachedFetch, cacheGet, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */
-export type LanguageModel = Record<string, unknown>
+type LanguageModel = Record<string, unknown>
 
 interface UserRecord {
   loggedIn: boolean
@@ -23,7 +23,7 @@ interface UserRecord {
 }
 
 /** What the device keeps of the profile, for screens that draw before the service has answered. */
-export interface ProfileCache {
+interface ProfileCache {
   nickname: string
   /** What the user logs in with. */
   phone: string
@@ -174,7 +174,7 @@ async function fetchCredits(): Promise<number | null> {
   return hasBalance() ? userStore.credits : null
 }
 
-export interface UserModels {
+interface UserModels {
   models: LanguageModel[]
   activeId: string
 }

@@ -17,7 +17,7 @@ export interface LookInput {
 }
 
 /** All that the engine writes into the document and tells the phone. */
-export interface Look {
+interface Look {
   variables: Record<string, string>
   isDark: boolean
   /** Set when the theme's own colours replace the default day and night palettes. */
@@ -28,7 +28,7 @@ export interface Look {
 }
 
 /** Replaces a light theme's colours at night. Matches the night palette in the style sheet. */
-export const nightPalette = {
+const nightPalette = {
   '--bg': '#0B0D0B',
   '--bg-color': '#0B0D0B',
   '--topbar-bg': '#0B0D0B',

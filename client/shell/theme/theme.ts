@@ -31,6 +31,7 @@ const LAST_MODE = 'theme_lastMode'
 
 let themeId = defaultTheme.id
 let customTheme: CustomTheme | undefined
+/** A gradient or the address of a picture, for chats without a background of their own. */
 let chatBackground: string | undefined
 const listeners: ((theme: ThemeRecord) => void)[] = []
 let written: string[] = []
@@ -69,9 +70,6 @@ function themeInForce(): ThemeRecord {
 }
 
 export const getThemeId = () => themeId
-
-/** A gradient or the address of a picture, for chats without a background of their own. */
-export const getChatBgImage = () => chatBackground
 
 /** Writes the theme in force into the document and tells the phone its bar colours. */
 export function applyTheme() {

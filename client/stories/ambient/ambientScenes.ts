@@ -39,7 +39,7 @@ const catalogue: Record<AmbientSceneKey, [label: string, tracks: string]> = {
 
 export const ambientTracks = new Map<string, AmbientTrack>()
 
-export const ambientScenes = ambientSceneKeys.map((key, place): AmbientScene => {
+const ambientScenes = ambientSceneKeys.map((key, place): AmbientScene => {
   const [label, names] = catalogue[key]
   const ids = names.split(', ').map((name, number) => {
     const id = String((place + 1) * 100 + number + 1)

@@ -4,7 +4,7 @@ import { ExtrudeGeometry, Group, type Material, Mesh, PlaneGeometry, Shape, Vect
 const QUARTER = Math.PI / 2
 
 /** The height of a page at `t` of its width: it sinks into the gutter, swells across the middle and lifts at the edge. */
-export const curlY = (t: number) =>
+const curlY = (t: number) =>
   0.0052 - 0.0042 * Math.exp(-((6.2 * t) ** 2)) + 0.0128 * (4 * t * (1 - t)) ** 1.4 + 0.0075 * t ** 6
 
 export function pageSurf(width: number, length: number, side: 1 | -1) {

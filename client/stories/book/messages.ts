@@ -9,7 +9,7 @@ export interface PageRect {
   h: number
 }
 
-export type Book3dMessage = { type: 'book3d-close' | 'book3d-take' } | { type: 'book3d-rect'; rect: PageRect }
+type Book3dMessage = { type: 'book3d-close' | 'book3d-take' } | { type: 'book3d-rect'; rect: PageRect }
 
 export function postToHost(message: Book3dMessage) {
   try {

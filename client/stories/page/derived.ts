@@ -121,7 +121,7 @@ export function chapterSpine(story: StoryRecord) {
   })
 }
 
-export function endingGuess({ ending_key, verdicts: { good, bad }, hp }: StoryFinale): Verdict {
+function endingGuess({ ending_key, verdicts: { good, bad }, hp }: StoryFinale): Verdict {
   if (ending_key) return ending_key
   if (bad >= Math.max(2, good) || hp <= 20) return 'bad'
   return good >= 2 && good > bad ? 'good' : 'neutral'

@@ -70,7 +70,7 @@ export const closedPanels = () => ({
 })
 
 /** The actions that rooms, world creation and endings add to the page. */
-export interface Joined {
+interface Joined {
   openRooms(): void
   openWorldWizard(): void
   openFanficForm(): void

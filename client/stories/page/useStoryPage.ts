@@ -89,7 +89,7 @@ function createStoryPage() {
   }
 }
 
-export type StoryPage = ReturnType<typeof createStoryPage>
+type StoryPage = ReturnType<typeof createStoryPage>
 const key: InjectionKey<StoryPage> = Symbol('story page')
 
 export function provideStoryPage() {

@@ -14,7 +14,7 @@ export interface BlockGrab {
 }
 
 /** The progress of a move from one position to another. */
-export interface Passage {
+interface Passage {
   from: number
   to: number
   progress: number

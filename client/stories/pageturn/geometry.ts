@@ -29,7 +29,7 @@ export interface SheetPose {
   lift: number
 }
 
-export interface Fold {
+interface Fold {
   /** The part that still lies flat. */
   leaf: Point[]
   /** The part that is lifted away, where the page beneath shows. */
@@ -54,7 +54,7 @@ const ROLL_PER_CAST = 0.75
 export const mix = (from: number, to: number, share: number) => from + (to - from) * share
 
 /** The part of a polygon where `side` is not negative. */
-export function clipToHalfPlane(polygon: Point[], side: (point: Point) => number): Point[] {
+function clipToHalfPlane(polygon: Point[], side: (point: Point) => number): Point[] {
   const kept: Point[] = []
   for (const [index, point] of polygon.entries()) {
     const next = polygon[(index + 1) % polygon.length] ?? point
@@ -69,14 +69,14 @@ export function clipToHalfPlane(polygon: Point[], side: (point: Point) => number
 }
 
 /** Mirrors a point at the line that runs `through` a point at right angles to `normal`. */
-export function reflectPoint(point: Point, through: Point, normal: Point): Point {
+function reflectPoint(point: Point, through: Point, normal: Point): Point {
   const along = (point.x - through.x) * normal.x + (point.y - through.y) * normal.y
   const factor = (2 * along) / (normal.x ** 2 + normal.y ** 2)
   return { x: point.x - factor * normal.x, y: point.y - factor * normal.y }
 }
 
 /** A strip that lies along the crease, centred on `centre`, and reaches from there against `direction`. */
-export function placeBand(centre: Point, direction: Point, span: number, length: number): Band {
+function placeBand(centre: Point, direction: Point, span: number, length: number): Band {
   const size = Math.hypot(direction.x, direction.y)
   const x = -direction.x / size
   const y = -direction.y / size

@@ -9,7 +9,7 @@ export interface FramedItem {
   source?: string
 }
 
-export interface FrameOptions {
+interface FrameOptions {
   cta: string
   edit: boolean
   forceBlank: boolean

@@ -12,7 +12,7 @@ export const kindNames: Record<StoryKind, { label: string; short: string; aliase
 
 const ENSEMBLE_CAST = 5
 
-export function normalizeStoryKind(value: string) {
+function normalizeStoryKind(value: string) {
   const name = value.toLowerCase()
   return storyKinds.find((kind) => kind === name || kindNames[kind].aliases.includes(name)) ?? ''
 }

@@ -3,7 +3,7 @@ import type { StoryTurn } from '../../../contract/story.ts'
 
 const BETWEEN_ENTRIES_MS = 360
 
-export function revealDelay(character: string) {
+function revealDelay(character: string) {
   if (character === '\n') return 380
   if ('。！？…'.includes(character)) return 250
   if ('，、；：'.includes(character)) return 110
@@ -11,7 +11,7 @@ export function revealDelay(character: string) {
 }
 
 /** One timer: starting it replaces the waiting step. */
-export interface Clock {
+interface Clock {
   start(ms: number, step: () => void): void
   stop(): void
 }

@@ -11,7 +11,7 @@ const SALT_BYTES = 16
 const KEY_BYTES = 32
 const LOCK_BYTES = KEY_BYTES + SEAL_BYTES
 
-export interface Unlocked {
+interface Unlocked {
   key: Buffer
   /** The lock to keep when the password changes; undefined when the recovery code itself was used. */
   recoveryLock?: Buffer

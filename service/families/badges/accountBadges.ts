@@ -13,7 +13,7 @@ export type Counter =
   | 'checkinCredits'
   | 'invitations'
 
-export interface AccountBadge {
+interface AccountBadge {
   counter: Counter
   goal: number
   category: string

@@ -54,10 +54,10 @@ interface AnswerOptions extends Pick<WritingOptions, 'purpose' | 'instruction' |
   sections?: PromptSection[]
 }
 
-export type Accepted = { done: true } | { done: false; need: number; credits: number }
+type Accepted = { done: true } | { done: false; need: number; credits: number }
 
 /** What a request for an answer gets. */
-export interface Answer extends SkillSendReply {
+interface Answer extends SkillSendReply {
   /** The places of an agent's reply. */
   written?: number[]
 }

@@ -3,7 +3,7 @@ import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { forgottenMemories, pairsIn, sharedBy } from '../../store/chats/forgottenMemories.ts'
 import type { StoredMessage } from '../../store/chats/messages.ts'
 
-export interface ToldMemory {
+interface ToldMemory {
   content: string
   /** The message that told it, so that it goes when the message is taken back. */
   at: number

@@ -16,7 +16,7 @@ export interface Wanted {
   isChinese?: boolean
 }
 
-export interface Catalogue {
+interface Catalogue {
   /** Empty when the catalogue is switched off. */
   base: string
   listPath: (wanted: Wanted) => string

@@ -35,7 +35,7 @@ export function chapterOf(
   }
 }
 
-export const factId = (chapter: number, place: number) => `${chapter}-${place + 1}`
+const factId = (chapter: number, place: number) => `${chapter}-${place + 1}`
 
 export const factsOf = (book: StoryBook, chapter: number) =>
   (chapterOf(book, chapter)?.facts ?? []).map((text, place) => ({ id: factId(chapter, place), text }))

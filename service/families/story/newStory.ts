@@ -37,7 +37,7 @@ export interface StoryBlueprint
   firstLine?: string
 }
 
-export interface OutlinedBlueprint extends StoryBlueprint {
+interface OutlinedBlueprint extends StoryBlueprint {
   outline: Outline
 }
 

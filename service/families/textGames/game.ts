@@ -45,14 +45,14 @@ export interface Turn {
   ending?: Ending
 }
 
-export interface OptionEntry {
+interface OptionEntry {
   id: string
   name: string
   desc?: string
 }
 
 /** The chosen entry's id for each option group. */
-export type Chosen = Record<string, string>
+type Chosen = Record<string, string>
 
 export interface Game<State = unknown> {
   options: Record<string, readonly OptionEntry[]>

@@ -9,7 +9,7 @@ import { presets, type Voice } from './presets.ts'
 const NORMAL_RATE = 215
 
 /** A voice as a request or a character names it. */
-export interface NamedVoice {
+interface NamedVoice {
   source?: string
   voice_id?: string
   style?: string

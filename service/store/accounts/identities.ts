@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface Identity {
+interface Identity {
   masked_name: string
   masked_number: string
   adult_at: number | null

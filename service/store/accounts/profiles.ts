@@ -1,7 +1,7 @@
 import type { Store } from '../store.ts'
 
 /** What users tell about themselves; the nickname belongs to the account. */
-export interface Profile {
+interface Profile {
   gender: string
   /** "__img__" for an uploaded picture, an address, or a short text. */
   avatar: string

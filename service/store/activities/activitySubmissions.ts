@@ -1,7 +1,7 @@
 import type { TaskSubmission } from '../../../contract/activities.ts'
 import type { Store } from '../store.ts'
 
-export interface NewSubmission {
+interface NewSubmission {
   account_id: number
   activity_id: string
   text: string
@@ -14,7 +14,7 @@ export interface NewSubmission {
 
 export type StoredSubmission = NewSubmission & TaskSubmission & { id: number }
 
-export interface Upload {
+interface Upload {
   account_id: number
   /** The file, once it has arrived. */
   screenshot: string | null

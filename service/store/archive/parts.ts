@@ -8,7 +8,7 @@ import { archivedTables, type Row, type Value, valuesOf, withoutHiddenMembers } 
 import { youngColumns } from './tableRules.ts'
 
 /** A value as JSON holds it. */
-export type Cell = string | number | null | { base64: string }
+type Cell = string | number | null | { base64: string }
 
 /** Some rows of one table. They name their columns, so that a store of another version can read them. */
 export interface TablePart {

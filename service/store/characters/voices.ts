@@ -2,7 +2,7 @@ import type { PublicVoice } from '../../../contract/publicVoice.ts'
 import type { Store } from '../store.ts'
 
 /** What the speech engines need to speak in a voice. */
-export interface VoiceSound {
+interface VoiceSound {
   variant: string
   pitch: number
   rate: number

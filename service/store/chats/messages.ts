@@ -2,7 +2,7 @@ import type { ChatTimestamp, SkillMessage } from '../../../contract/chat.ts'
 import type { Store } from '../store.ts'
 import { placesOf, stampOf } from './stamps.ts'
 
-export type Role = 'user' | 'assistant'
+type Role = 'user' | 'assistant'
 
 /** What a message holds beside its words. */
 export type MessageExtras = Omit<SkillMessage, 'role' | 'content' | 'ts'> & {
@@ -25,7 +25,7 @@ export interface StoredMessage {
 }
 
 /** For what is said in a private chat, which devices hold too. */
-export interface SharedState {
+interface SharedState {
   isAside?: boolean
   isDraft?: boolean
 }

@@ -18,7 +18,7 @@ export interface PlannedMessage {
   sent_at: number | null
 }
 
-export interface WeeklyTask {
+interface WeeklyTask {
   id: number
   character_id: number
   days: number[]

@@ -1,6 +1,6 @@
 import type { Store } from '../store.ts'
 
-export interface Present {
+interface Present {
   description: string
   created_at: number
 }

@@ -2,7 +2,7 @@ import { inviteRewards, newcomerGift } from '../../../contract/credits.ts'
 import { localDay } from '../localTime.ts'
 import type { Store } from '../store.ts'
 
-export type Currency = 'credits' | 'stars'
+type Currency = 'credits' | 'stars'
 
 export const starterGift = { note: '新用户礼包', credits: 500, stars: 300 }
 export const INVITEE_NOTE = '受邀注册奖励'

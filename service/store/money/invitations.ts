@@ -1,7 +1,7 @@
 import type { Store } from '../store.ts'
 import { typedCode } from './typedCodes.ts'
 
-export interface Invitation {
+interface Invitation {
   /** Masked, as "138****0000". */
   invitee: string
   created_at: number

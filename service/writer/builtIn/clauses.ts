@@ -3,7 +3,7 @@ import { inOtherWords, people, slips } from './phrases/words.ts'
 import { timeOf } from './time.ts'
 
 /** The subject of a clause. */
-export type Who = 'me' | 'you' | 'they'
+type Who = 'me' | 'you' | 'they'
 
 /** The part of a message between two punctuation marks, with what its grammar alone reveals. */
 export interface Clause {

@@ -4,7 +4,7 @@ import { isHeavy } from './feeling.ts'
 import type { Feeling } from './phrases/kinds.ts'
 import type { Manner } from './phrases/manner.ts'
 
-export type Slots = Record<string, string | undefined>
+type Slots = Record<string, string | undefined>
 
 /** Applies the character's own sentence endings to a generic line. */
 export function inOwnStyle(line: string, { stops, graveStops }: Manner, feeling?: Feeling): string {

@@ -5,7 +5,7 @@ import type { GameOptions } from './ClawState.ts'
 import { ClawView } from './ClawView.ts'
 import { bindControls } from './controls.ts'
 
-export interface ClawOptions extends GameOptions {
+interface ClawOptions extends GameOptions {
   title?: string
   className?: string
   /** The beginning of the address of a toy that `toyImages` doesn't list. */

@@ -22,9 +22,9 @@ import {
 import { type ClawTexts, LOCALE_MAP } from './texts.ts'
 import { DEFAULT_ACCENT, DEFAULT_TOYS, DEFAULT_WIDTH, TOY_META, type Toy, type ToyMeta } from './toys.ts'
 
-export type Phase = 'idle' | 'seq' | 'carry' | 'toTray' | 'celebrate' | 'deny' | 'done'
-export type Stage = Exclude<keyof typeof DURATIONS, 'refusal'> | 'idle' | ''
-export type TrayMode = '' | 'open' | 'win' | 'no'
+type Phase = 'idle' | 'seq' | 'carry' | 'toTray' | 'celebrate' | 'deny' | 'done'
+type Stage = Exclude<keyof typeof DURATIONS, 'refusal'> | 'idle' | ''
+type TrayMode = '' | 'open' | 'win' | 'no'
 
 export interface GameOptions {
   target?: string

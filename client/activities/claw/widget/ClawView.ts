@@ -6,7 +6,7 @@ import { showHelp } from './helpDialog.ts'
 import { STAGE_WIDTH } from './stage.ts'
 import { stepNames } from './texts.ts'
 
-export interface ViewOptions {
+interface ViewOptions {
   title: string
   className: string
   pictureOf: (toy: string) => string

@@ -36,13 +36,13 @@ export function playWinCommon() {
   playTone(880, 0.2, 'sine', 0.12, 0.09)
 }
 
-export function playWinRare() {
+function playWinRare() {
   playTone(523, 0.12, 'sine', 0.15)
   playTone(659, 0.12, 'sine', 0.15, 0.1)
   playTone(784, 0.22, 'sine', 0.15, 0.2)
 }
 
-export function playWinEpic() {
+function playWinEpic() {
   playTone(523, 0.1, 'sine', 0.14)
   playTone(659, 0.1, 'sine', 0.14, 0.09)
   playTone(784, 0.1, 'sine', 0.14, 0.18)

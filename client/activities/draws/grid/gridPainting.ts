@@ -7,7 +7,7 @@ import { boardOf } from './gridMotion.ts'
 const INSET = 5
 const GOLD = '#f3cf6a'
 
-export interface GridScene {
+interface GridScene {
   config: Partial<GridConfig>
   prizes: ActivityPrize[]
   /** The side of one cell. */

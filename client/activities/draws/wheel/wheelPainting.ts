@@ -24,7 +24,7 @@ export interface WheelFace {
   blurred?: { picture: HTMLCanvasElement; filter: string }
 }
 
-export interface WheelFrame {
+interface WheelFrame {
   angle: number
   blur: number
   highlight?: { index: number; alpha: number }

@@ -5,7 +5,7 @@ import { storedMembers } from '../members.ts'
 export const SHOWN_MEMBERS = 3
 const PREVIEW_LENGTH = 24
 
-export function memberSummary(group: GroupChat): string {
+function memberSummary(group: GroupChat): string {
   const names = storedMembers(group).map(({ name }) => name)
   if (names.length === 0) return '暂无成员'
   const more = names.length - SHOWN_MEMBERS

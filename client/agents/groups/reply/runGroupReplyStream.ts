@@ -17,7 +17,7 @@ import { findGroup, saveGroups } from '../groupStore.ts'
 import { replyRows } from './replyRows.ts'
 import { imagesIn } from './replyText.ts'
 
-export interface StreamOwner {
+interface StreamOwner {
   /** The user's message that gets the retry mark when the reply fails; a card or a join notice has none. */
   answered?: GroupMessage
   groupNoSplit: () => boolean

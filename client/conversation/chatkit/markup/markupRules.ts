@@ -59,7 +59,7 @@ export const codeRules: MarkupRule[] = [
   { pattern: /`([^`]+)`/g, make: (_, text = '') => ({ kind: 'code', text }) },
 ]
 
-export const stickerRule: MarkupRule = {
+const stickerRule: MarkupRule = {
   pattern: /\[(?:表情：)?([^[\]]{1,3})\]/g,
   make: (found, name = '') => {
     const address = builtinStickerTable.get(name)

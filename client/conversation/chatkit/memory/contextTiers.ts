@@ -2,14 +2,14 @@ import { tierCatalogue } from '../../../../contract/contextTiers.ts'
 import { recordOf } from '../../../../contract/fields.ts'
 
 /** How many turns of a conversation the AI remembers, and the credits that a turn costs. */
-export interface ContextTier {
+interface ContextTier {
   id: string
   name: string
   rounds: number
   price: number
 }
 
-export interface ContextTiers {
+interface ContextTiers {
   tiers: ContextTier[]
   /** The tier of a character; the default one for all that have none of their own. */
   tierOf: (slug: string) => ContextTier | undefined

@@ -20,7 +20,7 @@ export interface Standing {
   r: number
 }
 
-export type Outcome = 'win' | 'loss' | 'tie'
+type Outcome = 'win' | 'loss' | 'tie'
 
 export interface Message {
   headline: string

@@ -8,7 +8,7 @@ const MOST_UNDOS = 5
 const WINNING_TILE = 2048
 
 /** `cells` holds the tiles' values in reading order, 0 for an empty cell. */
-export interface Position {
+interface Position {
   cells: number[]
   score: number
 }
@@ -19,7 +19,7 @@ export interface Game extends Position {
 }
 
 /** Where a tile went. An absorbed tile has merged into the one at `to`. */
-export interface Slide {
+interface Slide {
   from: number
   to: number
   isAbsorbed: boolean

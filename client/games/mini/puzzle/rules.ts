@@ -4,7 +4,7 @@ import { type Direction, steps } from '../frame/input.ts'
 import { countOf } from '../frame/stored.ts'
 
 export const SIZES = [3, 4, 5]
-export const FIRST_SIZE = 4
+const FIRST_SIZE = 4
 
 /** The game in progress, in its stored form. */
 export interface Puzzle {
@@ -17,7 +17,7 @@ export interface Puzzle {
   elapsed: number
 }
 
-export interface Result {
+interface Result {
   moves: number
   time: number
 }

@@ -235,7 +235,7 @@ export function pageSlots(blocks: LauncherBlock[], page: number, rows: Rows): Sl
   )
 }
 
-export interface GridMeasure {
+interface GridMeasure {
   rows: Rows
   cell: number
   scale: number

@@ -2,7 +2,7 @@ import { type InjectionKey, inject, type Ref } from 'vue'
 import type { WeatherTexts } from './useWeather.ts'
 
 /** What the gallery shares with the widgets that it shows as previews. */
-export interface Preview {
+interface Preview {
   weather: Readonly<Ref<WeatherTexts>>
   /** Taps on the card of the icon styles. */
   iconTaps: Ref<number>

@@ -19,7 +19,7 @@ export class ChatFailure extends Error {}
 /** The service itself said that it failed, so nothing came of the message and nothing was paid for it. */
 export class ToldFailure extends ChatFailure {}
 
-export interface Turn {
+interface Turn {
   /** The same for every try of one message, so that a lost answer isn't paid for again. */
   id: string
   characterId: string

@@ -20,7 +20,7 @@ export const quickWords =
   '温柔 慵懒 御姐音 磁性 沙哑 清亮 甜美 东北话 粤语 可爱 成熟 少年音 少女音 低音炮'.split(' ')
 
 /** One generated version on the listening stage. */
-export interface DesignTake {
+interface DesignTake {
   id: string
   blob: Blob
   desc: string

@@ -7,7 +7,7 @@ import { studioClient, toastAfter } from '../studioClient.ts'
 import type { VoiceSlot } from '../voiceSlots.ts'
 import type { Shelf } from './useShelf.ts'
 
-export interface PublishForm {
+interface PublishForm {
   isOpen: boolean
   isBusy: boolean
   name: string

@@ -20,7 +20,7 @@ const SWAP_AT_MS = 300
 const CLOSED_AT_MS = 1750
 
 /** What the preview shares with the plaza page. */
-export interface PreviewHost {
+interface PreviewHost {
   openItem: Ref<ShelfBook | undefined>
   isTaking: Readonly<Ref<boolean>>
   isTextLoading: Ref<boolean>
