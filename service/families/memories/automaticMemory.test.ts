@@ -170,6 +170,21 @@ test('a failure is tried again after growing waits, also by a service that was s
   expect(await entries()).toEqual(['你对芒果过敏'])
 })
 
+test('a model that never manages is asked ever more seldom, until the user says something new', async () => {
+  const { model, say, wait } = open()
+  model.status = 500
+  const triesIn = async (hours: number) => {
+    const before = model.asked.length
+    for (let minute = 0; minute < hours * 60; minute += 10) await wait(10 * MINUTE)
+    return model.asked.length - before
+  }
+  await say('我养了一只叫团子的猫，它今年三岁了')
+  await triesIn(24)
+  expect(await triesIn(72)).toBeLessThan(5)
+  await say('它昨天生病了')
+  expect(await triesIn(2)).toBeGreaterThan(0)
+})
+
 test('only a character that may write shares what it learns, and never what is between the two', async () => {
   const { say, wait, put, entries, promptOf } = open({ ...mango, 樱花: '我答应春天陪你看樱花' })
   await say('春天去看樱花吧')

@@ -7,7 +7,7 @@ import { facts } from '../../store/chats/facts.ts'
 import { entryOfLine, memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { MEMORY_JOB, TURNS_PER_CALL, type UnreadTurns, unreadTurns } from '../../store/chats/unreadTurns.ts'
-import { MINUTE_MS } from '../../time.ts'
+import { DAY_MS, MINUTE_MS } from '../../time.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { books } from './books.ts'
 import { digests } from './digest.ts'
@@ -19,7 +19,8 @@ const CHECK_MS = 5000
 const QUIET_MS = 40_000
 /** Whoever only says hello hasn't told anything yet. */
 const news = /我|.{12}/
-const LONGEST_WAIT_MS = 60 * MINUTE_MS
+/** The model is paid for each try. */
+const LONGEST_WAIT_MS = DAY_MS
 /** After so many failures in a row a part of the chat is given up, if the model goes on answering the chat itself. */
 const MOST_TRIES = 5
 const MOST_MESSAGES = 300

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../time.ts'
 import type { Store } from '../store.ts'
 
 /** At most one call to the model for so many turns of a chat. */
@@ -29,7 +30,8 @@ export function unreadTurns(store: Store) {
       since = iif(count = 0, ?2, min(since, ?2)),
       count = count + 1,
       allowance = min(allowance + 1, ${2 * TURNS_PER_CALL - 1}),
-      last_at = ?3
+      last_at = ?3,
+      retry_at = min(retry_at, ?3 + ${HOUR_MS})
     returning count`)
   const ask = db.prepare(
     'update unread_turn set allowance = max(0, allowance - ?), failures = 0 where character_id = ?',
@@ -48,7 +50,7 @@ export function unreadTurns(store: Store) {
 
   return {
     all: () => all.all() as unknown as UnreadTurns[],
-    /** Gives how many there are now. */
+    /** Gives how many there are now. After failures they are read within an hour. */
     note: (character: number, at: number, now: number) => Number(note.get(character, at, now)?.count),
     /** Uses up the turns that pay for a call. */
     ask: (character: number) => void ask.run(TURNS_PER_CALL, character),
