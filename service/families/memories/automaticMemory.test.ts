@@ -147,6 +147,15 @@ test('what the user has deleted or taken back returns only when the user says it
   expect(await entries()).toEqual([])
 })
 
+test('a model may not bring back in other words what was deleted before it has read the chat', async () => {
+  const { model, say, wait, remove, entries } = open({ 十二月: '你的生日是12月5日' })
+  await say('我生日是十二月五日')
+  await remove('你生日是十二月五日')
+  await wait(MINUTE)
+  expect(model.asked).toHaveLength(1)
+  expect(await entries()).toEqual([])
+})
+
 test('an exchange of a private chat that is taken back leaves no memory', async () => {
   const { store, account, send, wait, entries } = open(mango)
   store.use(agents).save(account, { id: 'a1', name: '阿舟' }, 1)
@@ -217,6 +226,21 @@ test('a memory that outgrows the prompt is put into fewer words, until one of it
   expect(store.db.prepare('select count(*) as count from memory_gist').get()?.count).toBe(0)
   expect(promptOf('xia')).not.toContain('很多地方')
   expect(await entries(`${own}?limit=1000`)).toHaveLength(399)
+})
+
+test('a memory that outgrows the prompt in the middle of a talk is shortened, too, and every turn is read in time', async () => {
+  const { model, send, say, wait, promptOf } = open(mango)
+  await say('我回来了', ...chatter(5))
+  await wait(SECOND)
+  const lines = Array.from({ length: 400 }, (_, index) => `- 你们第${index}次见面时一起去了海边散步`)
+  await send('/api/skills/xia', { memory: lines.join('\n') }, { method: 'PUT' })
+  await say('我不能吃芒果')
+  for (const text of chatter(17)) {
+    await say(text)
+    await wait(10 * SECOND)
+  }
+  expect(model.asked).toHaveLength(4)
+  expect(promptOf('xia')).toMatch(/第0次[\s\S]*一起去过很多地方[\s\S]*第399次[\s\S]*芒果/)
 })
 
 test('a long text is read whole, and one that is too long is refused with its limit', async () => {

@@ -23,6 +23,8 @@ const news = /我|.{12}/
 const LONGEST_WAIT_MS = DAY_MS
 /** After so many failures in a row a part of the chat is given up, if the model goes on answering the chat itself. */
 const MOST_TRIES = 5
+/** The turns are read before the first of them leaves the prompt, which holds ten rounds at least. */
+const MOST_UNREAD = 9
 const MOST_MESSAGES = 300
 const LONGEST_NOTE = 160
 /** A gist has at most this share of the memories that it stands for. */
@@ -50,11 +52,21 @@ export function keepMemories(service: Service) {
       .after(character_id, since - 1, MOST_MESSAGES)
       .some(({ role, content }) => role === 'user' && news.test(content))
 
+  const isTooLong = ({ character_id }: UnreadTurns) => {
+    const character = records.byId(character_id)
+    return character !== undefined && text.isTooLong(character)
+  }
+
+  /** Whether another call will be allowed by the time that the turns have to be read. */
+  const canWait = ({ count, allowance }: UnreadTurns) => count + 2 * TURNS_PER_CALL - allowance <= MOST_UNREAD
+
   function isDue(turns: UnreadTurns) {
     const { account_id, count, allowance, last_at, failures, retry_at } = turns
     if (!digest.isPossible(account_id)) return false
     if (failures) return now() >= retry_at
     if (allowance < TURNS_PER_CALL) return false
+    // Reading later leaves room for a call that merges
+    if (isTooLong(turns)) return canWait(turns) || count >= MOST_UNREAD
     return count >= TURNS_PER_CALL || (Math.abs(now() - last_at) >= QUIET_MS && holdNews(turns))
   }
 
@@ -115,7 +127,7 @@ export function keepMemories(service: Service) {
     const character = records.byId(turns.character_id)
     if (!character || !kept.isAutomatic(character.account)) return unread.drop(turns.character_id)
     try {
-      const isMerging = turns.count < TURNS_PER_CALL && text.isTooLong(character)
+      const isMerging = canWait(turns) && text.isTooLong(character)
       await (isMerging ? merge(character, signal) : read(character, turns, signal))
     } catch (failure) {
       if (signal.aborted) return

@@ -56,7 +56,11 @@ export function books({ store, now }: Service) {
 
     removeShared(account: number, id: string): boolean {
       const fact = known.shared(account).find((one) => factId(one) === id)
-      if (!fact) return kept.removeNote(account, noteNumber(id))
+      if (!fact) {
+        const note = kept.notes(account).find((one) => one.id === noteNumber(id))
+        if (note) forgotten.add(account, note.content, now())
+        return kept.removeNote(account, noteNumber(id))
+      }
       known.remove(fact.character_id, fact)
       forgotten.add(account, wordsOf(fact), now())
       return true

@@ -60,7 +60,7 @@ export function digests(service: Service) {
     })
     const lines = digestLines(answer)
     if (lines.length === 0 && refusal.test(answer)) throw new ModelFailure('模型不肯整理这段内容')
-    return lines.slice(0, MOST_LINES)
+    return lines
   }
 
   return {
@@ -72,8 +72,9 @@ export function digests(service: Service) {
       const parts = chunksOf(text, Math.floor(roomOf(account)))
       const timeoutMs = DIGEST_MS / Math.ceil(parts.length / SIDE_BY_SIDE)
       const found = await fewAtOnce(parts, (part) => ask(account, picking, part, { timeoutMs }))
-      return found.flat()
+      return found.flatMap((lines) => lines.slice(0, MOST_LINES))
     },
+    /** All of the answer: what is left out would be forgotten. */
     merged: (account: number, text: string, signal?: AbortSignal) => ask(account, merging, text, { signal }),
 
     /** As many of the messages, from the first on, as the model reads at once. */
@@ -103,7 +104,8 @@ export function digests(service: Service) {
         `聊天的日期：${day}。`,
         shown && `已经记下的，不要重复：\n${shown}`,
       ]
-      return ask(account, instruction.filter(Boolean).join('\n'), spoken.join('\n'), { signal })
+      const found = await ask(account, instruction.filter(Boolean).join('\n'), spoken.join('\n'), { signal })
+      return found.slice(0, MOST_LINES)
     },
   }
 }

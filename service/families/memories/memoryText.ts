@@ -1,3 +1,4 @@
+import { lastFitting } from '../../engines/window.ts'
 import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
@@ -10,6 +11,9 @@ const NEWEST = 2500
 
 /** The same as the entry's on the memory page. */
 const digestOfPiece = (piece: string) => digestOf(entryOfLine(piece))
+
+/** With its line break. */
+const lengthOf = (piece: string) => piece.length + 1
 
 type Reader = Pick<StoredCharacter, 'id' | 'account' | 'memory'>
 
@@ -51,22 +55,31 @@ export function memoryText({ store }: Service) {
     gists.drop(id)
   }
 
-  function textFor(character: Reader): string {
+  /** What a prompt must hold, and the rest, of which the newest comes last. */
+  function partsFor(character: Reader): { kept: string; rest: string[] } {
     const whole = wholeText(character)
-    if (whole.length <= MEMORY_ROOM) return whole
-    const pieces = piecesOf(whole)
-    const gist = gistOf(character, pieces)
-    if (!gist) return whole
+    const pieces = whole.length > MEMORY_ROOM ? piecesOf(whole) : []
+    const gist = pieces.length ? gistOf(character, pieces) : undefined
+    if (!gist) return { kept: whole, rest: [] }
     const isCovered = (piece: string) => gist.covered.has(digestOfPiece(piece))
     const place = pieces.findIndex(isCovered)
-    const rest = pieces.slice(place).filter((piece) => !isCovered(piece))
-    return [...pieces.slice(0, place), gist.content, ...rest].join('\n')
+    return {
+      kept: [...pieces.slice(0, place), gist.content].join('\n'),
+      rest: pieces.slice(place).filter((piece) => !isCovered(piece)),
+    }
   }
 
   return {
     wholeText,
-    textFor,
-    isTooLong: (character: Reader) => textFor(character).length > MEMORY_ROOM,
+    textFor(character: Reader): string {
+      const { kept, rest } = partsFor(character)
+      // More than one call may be needed for a long text: until then the gist stays, and the newest
+      return [kept, ...lastFitting(rest, MEMORY_ROOM - kept.length, lengthOf)].join('\n')
+    },
+    isTooLong(character: Reader): boolean {
+      const { kept, rest } = partsFor(character)
+      return rest.reduce((sum, piece) => sum + lengthOf(piece), kept.length) > MEMORY_ROOM
+    },
     /** What a gist should take in next, in so many characters, and how to keep it. */
     toMerge(character: Reader, room: number) {
       const pieces = piecesOf(wholeText(character))
