@@ -13,7 +13,7 @@ export interface Endpoint {
   temperature?: number
 }
 
-/** Settings of the process, each from one environment variable; the README lists them. */
+/** Settings of the process, each from one environment variable; docs/settings.md lists them. */
 export interface ServiceSettings {
   host: string
   port: number
