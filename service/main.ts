@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url'
+import { setFlagsFromString } from 'node:v8'
 import { serve } from '@hono/node-server'
 import { createApp } from './app.ts'
 import { writerNotice } from './engines/endpoints.ts'
@@ -8,6 +9,9 @@ import { installedPages, pages } from './pages.ts'
 import { scheduler } from './scheduler.ts'
 import { typedHost } from './typedHost.ts'
 import { startOrExplain } from './wrongSetting.ts'
+
+// By default the heap grows to four times its content before it is cleared: one large import would fill the memory
+setFlagsFromString('--heap-growing-percent=40')
 
 const service = startOrExplain(() => openService(loadEnvFile(process.env)))
 const { settings } = service

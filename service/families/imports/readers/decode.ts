@@ -10,28 +10,31 @@ function encodingsOf([first, second]: Uint8Array) {
   return ['utf-8', 'gb18030']
 }
 
-async function decodeAs(encoding: string, bytes: Uint8Array) {
+function* decodedAs(encoding: string, bytes: Uint8Array) {
   const decoder = new TextDecoder(encoding, { fatal: true })
-  const pieces: string[] = []
+  for (let at = 0; at < bytes.length; at += PIECE)
+    yield decoder.decode(bytes.subarray(at, at + PIECE), { stream: true })
+}
+
+async function isIn(encoding: string, bytes: Uint8Array) {
+  let start: string | undefined
   try {
-    for (let at = 0; at < bytes.length; at += PIECE) {
-      pieces.push(decoder.decode(bytes.subarray(at, at + PIECE), { stream: true }))
+    for (const piece of decodedAs(encoding, bytes)) {
+      start ??= piece.slice(0, 2000)
       await breathe()
     }
   } catch {
-    return undefined // Not this encoding
+    return false
   }
-  return pieces
+  return !controlCharacter.test(start ?? '')
 }
 
 /**
- * Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. The text stays in pieces, since
- * joining 20 MB is one long step.
+ * Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. The pieces are decoded anew whenever
+ * they are asked for: all of them together would take twice the memory of the bytes.
  */
-export async function decodeText(bytes: Uint8Array): Promise<string[]> {
-  for (const encoding of encodingsOf(bytes)) {
-    const pieces = await decodeAs(encoding, bytes)
-    if (pieces && !controlCharacter.test(pieces[0]?.slice(0, 2000) ?? '')) return pieces
-  }
+export async function decodeText(bytes: Uint8Array): Promise<Iterable<string>> {
+  for (const encoding of encodingsOf(bytes))
+    if (await isIn(encoding, bytes)) return { [Symbol.iterator]: () => decodedAs(encoding, bytes) }
   throw unreadable('认不出这个文件，可能已加密')
 }

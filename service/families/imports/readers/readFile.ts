@@ -1,5 +1,6 @@
 import { Refusal } from '../../../guards/refusal.ts'
 import { workQueue } from '../../../workQueue.ts'
+import { breathe } from '../breathe.ts'
 import {
   assertFit,
   type Conversation,
@@ -25,9 +26,8 @@ const single = (fileName: string, source: string, messages: Message[]): Conversa
   messages.length ? [{ title: titleOf(fileName), source, createdAt: messages[0]?.at, messages }] : []
 
 /** One value, or one on each line. Of a list of conversations only one at a time is in memory as JSON. */
-async function readJson(pieces: string[]) {
+async function readJson(pieces: Iterable<string>, isList: boolean) {
   const reader = jsonReader(pieces)
-  const isList = /^\s*\[/.test(pieces.find((piece) => piece.trim()) ?? '')
   const found: Conversation[][] = []
   const rows: unknown[] = []
   let areConversations: boolean | undefined
@@ -74,17 +74,29 @@ async function readHtml(fileName: string, html: string): Promise<Reading> {
 /** In characters. Unlike JSON, such a text is held and read in one piece. */
 const LONGEST_TEXT = 40_000_000
 
+function startOf(pieces: Iterable<string>) {
+  for (const piece of pieces) if (piece.trim()) return piece.trimStart().slice(0, 200)
+  throw nothingFound()
+}
+
+async function joined(pieces: Iterable<string>) {
+  const held: string[] = []
+  let length = 0
+  for (const piece of pieces) {
+    length += piece.length
+    if (length > LONGEST_TEXT) throw tooMuch()
+    held.push(piece)
+    await breathe()
+  }
+  return held.join('').trim()
+}
+
 /** Goes by the content where that is plain, and else by the ending of the name. */
-async function readText(fileName: string, pieces: string[]): Promise<Reading> {
-  const start = pieces
-    .find((piece) => piece.trim())
-    ?.trimStart()
-    .slice(0, 200)
-  if (!start) throw nothingFound()
+async function readText(fileName: string, pieces: Iterable<string>): Promise<Reading> {
+  const start = startOf(pieces)
   if (/\.jsonl?$/i.test(fileName) || /^(\[\s*)?\{\s*"/.test(start))
-    return { conversations: await readJson(pieces) }
-  if (pieces.reduce((sum, { length }) => sum + length, 0) > LONGEST_TEXT) throw tooMuch()
-  const text = pieces.splice(0).join('').trim() // The pieces take as much memory as the text
+    return { conversations: await readJson(pieces, start.startsWith('[')) }
+  const text = await joined(pieces)
   if (/\.html?$/i.test(fileName) || /^<(!doctype html|html)/i.test(start)) return readHtml(fileName, text)
   if (/\.[ct]sv$/i.test(fileName))
     return { conversations: single(fileName, 'generic', await readTable(text)) }

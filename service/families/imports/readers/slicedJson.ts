@@ -42,9 +42,10 @@ function endOfSmall(text: string, start: number, count: (values: number) => void
 }
 
 /** Reads the JSON values of a text one after another. Only the stretch being read is joined from its pieces. */
-export function jsonReader(pieces: string[]) {
+export function jsonReader(pieces: Iterable<string>) {
   const filled = /\S/g
-  const rest = pieces.toReversed()
+  const rest = pieces[Symbol.iterator]()
+  let isOver = false
   let text = ''
   let at = 0
   let steps = 0
@@ -55,8 +56,10 @@ export function jsonReader(pieces: string[]) {
   }
 
   function readAhead(length: number) {
-    while (text.length - at < length && rest.length > 0) {
-      text = text.slice(at) + rest.pop()
+    while (text.length - at < length && !isOver) {
+      const { value, done } = rest.next()
+      isOver = done === true
+      text = text.slice(at) + (value ?? '')
       at = 0
     }
   }
@@ -66,7 +69,7 @@ export function jsonReader(pieces: string[]) {
       readAhead(1)
       filled.lastIndex = at
       at = filled.test(text) ? filled.lastIndex - 1 : text.length
-    } while (at === text.length && rest.length > 0)
+    } while (at === text.length && !isOver)
     return text[at]
   }
 
@@ -75,7 +78,7 @@ export function jsonReader(pieces: string[]) {
     try {
       return endOfSmall(text, at, count)
     } catch (failure) {
-      if (rest.length === 0 || values > MOST_VALUES) throw failure
+      if (isOver || values > MOST_VALUES) throw failure
       return endOfNext(2 * (text.length - at)) // A string goes on beyond the stretch
     }
   }

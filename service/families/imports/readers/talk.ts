@@ -114,13 +114,12 @@ export async function readTalk(text: string): Promise<Message[]> {
   let at: number | undefined
   const close = () => {
     if (!open) return
-    const { words, isDated: _, ...message } = open
-    const content = words
+    const content = open.words
       .toString()
       .trim()
       .replace(/\n-{3,10}$/, '')
       .trimEnd()
-    if (content) addMessage(messages, { ...message, content })
+    if (content) addMessage(messages, { speaker: open.speaker, content, at: open.at })
   }
   let before = ''
   for (const line of linesOf(text)) {

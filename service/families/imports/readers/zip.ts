@@ -78,10 +78,12 @@ export async function* unzip(
   if (wanted.some(({ isEncrypted }) => isEncrypted)) throw unreadable('压缩包已加密，请先解压再导入')
   if (wanted.reduce((sum, { size }) => sum + size, 0) > mostUnpacked) throw tooLarge()
   for (const { name, isStored, size, packed } of wanted) {
-    // The stated size is the limit, so an entry that understates it gets no further
+    // The stated size is the limit, so an entry that understates it gets no further. Smaller chunks would be held twice
     const content = isStored
       ? packed
-      : await inflate(packed, { maxOutputLength: size + 1 }).catch(() => undefined)
+      : await inflate(packed, { maxOutputLength: size + 1, chunkSize: Math.max(64, size + 1) }).catch(
+          () => undefined,
+        )
     if (content?.length !== size) throw cutShort()
     yield { name, bytes: content }
   }
