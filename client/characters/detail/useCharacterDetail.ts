@@ -44,6 +44,7 @@ export function useCharacterDetail(slug: string) {
   const displayName = computed(() => remark.value || card.value.name)
   const relationship = ref(relationshipLabel(0))
   const isNoSplit = ref(false)
+  const background = ref('')
   const isBlocked = ref(readBlocked(slug))
   let isSwitchTouched = false
   let isBlockTouched = false
@@ -67,8 +68,14 @@ export function useCharacterDetail(slug: string) {
       chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, isOn),
     })).catch(nothing)
 
+  async function loadBackground() {
+    const settings = await readSettings().catch(nothing)
+    if (settings) background.value = settings.chat_background_per_role?.[slug] ?? ''
+    return settings
+  }
+
   async function loadNoSplit() {
-    const stored = (await readSettings().catch(nothing))?.chat_nosplit_agents?.[slug]
+    const stored = (await loadBackground())?.chat_nosplit_agents?.[slug]
     // The official character's replies are always split
     if (isOfficial && stored !== undefined) await storeNoSplit(false)
     if (!isOfficial && !isSwitchTouched) isNoSplit.value = stored === true
@@ -155,6 +162,8 @@ export function useCharacterDetail(slug: string) {
     isOfficial,
     isNoSplit,
     isBlocked,
+    background,
+    loadBackground,
     setNoSplit,
     editRemark,
     clearChat,

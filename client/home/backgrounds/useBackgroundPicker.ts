@@ -4,11 +4,14 @@ import { agentStore } from '../../shell/stores/agentStore.ts'
 import type { ChatBackground } from './chatBackground.ts'
 import { compressBackground } from './compressBackground.ts'
 import { readGroupBackgrounds, setGroupBackground } from './groupBackgrounds.ts'
+import { setSkillBackground } from './skillBackgrounds.ts'
 
 const NOTICE_MS = 2000
 const UNUSABLE = '图片格式不支持或图片已损坏'
 
-/** An agent (scope "chat") or a group (scope "zq"). */
+/** An agent ("chat"), a group ("zq") or a skill character ("skill"). */
+export type BackgroundScope = 'chat' | 'zq' | 'skill'
+
 export interface BackgroundTarget {
   id: string | number
   name?: string
@@ -17,10 +20,11 @@ export interface BackgroundTarget {
 }
 
 export function useBackgroundPicker(
-  isGroup: () => boolean,
+  scope: () => BackgroundScope,
   target: () => BackgroundTarget,
   onChanged: () => void,
 ) {
+  const isGroup = () => scope() === 'zq'
   /** As it was when the target was handed over. */
   const current = ref('')
   const [notice, tell] = useBriefly('', NOTICE_MS)
@@ -36,6 +40,7 @@ export function useBackgroundPicker(
   /** The target may be a stub or outdated, so only the one field is written into the stored agent. */
   async function store(id: string, chatBackground: ChatBackground): Promise<boolean> {
     if (isGroup()) return setGroupBackground(id, chatBackground)
+    if (scope() === 'skill') return setSkillBackground(id, chatBackground)
     return (await agentStore.patchAgent(id, { chatBackground })).status === 'ok'
   }
 
