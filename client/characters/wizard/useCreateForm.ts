@@ -41,4 +41,7 @@ export function useCreateForm() {
   return form
 }
 
+/** An age may be left out. */
+export const isUsableAge = (age: number | null) => age === null || (Number.isInteger(age) && age >= 0)
+
 export const removeDraft = () => deviceStorage.remove(FORM_KEY)

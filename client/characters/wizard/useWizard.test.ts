@@ -59,6 +59,22 @@ test('the bar never moves back, and leaving ends the run without an alert', asyn
   expect(alert).not.toHaveBeenCalled()
 })
 
+test('whoever goes back to correct the age keeps the analysis, a new name needs another', async () => {
+  const { state, add, wait, service } = await open({ 'POST /api/import/analyze': { data: { memory: '旧事' } } })
+  await add(1)
+  state.goOn()
+  await wait(3000)
+  expect(state.step.value).toBe(4)
+  state.step.value = 1
+  state.form.age = 25
+  state.goOn()
+  expect(state.step.value).toBe(4)
+  state.form.name = '夏'
+  state.goOn()
+  await wait(3000)
+  expect([state.step.value, service.sent('POST /api/import/analyze').length]).toEqual([4, 2])
+})
+
 test('a second person of the same name gets a free slug, and keeps it when the save is repeated', async () => {
   const { state, service, router } = await open({
     'GET /api/skills': [{ slug: 'xia' }],

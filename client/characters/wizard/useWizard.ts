@@ -30,13 +30,25 @@ export function useWizard() {
   /** A mode that the user has chosen goes before the recommended one. */
   const takesRecommendation = computed(() => form.image_sharing === 'passive')
 
+  /** What the analysis was made of. */
+  const source = () => JSON.stringify([slots.combinedText.value, form.name, form.basic_info, form.impression])
+  let analysed = ''
+
   async function analyse() {
     step.value = 3
     const text = slots.combinedText.value
+    const wanted = source()
     if (!text || !(await runAnalysis(text))) return
+    analysed = wanted
     toConfirmation.start(FINISHED_SHOWN_MS, () => {
       step.value = 4
     })
+  }
+
+  /** Whoever went back, say to correct the age, keeps an analysis that still fits. */
+  function goOn() {
+    if (analysed === source()) step.value = 4
+    else void analyse()
   }
 
   async function slugFor(name: string) {
@@ -75,7 +87,8 @@ export function useWizard() {
           : Promise.resolve(),
       ])
       removeDraft()
-      if (!hasLeft) await router.push(at`/chat/${slug}`)
+      // In the wizard's place: the way back from the chat leads to where the wizard was opened
+      if (!hasLeft) await router.replace(at`/chat/${slug}`)
     } catch (failure) {
       const text = `保存失败: ${failureText(failure, '网络错误')}`
       window.alert(text)
@@ -85,5 +98,5 @@ export function useWizard() {
     }
   }
 
-  return { step, form, slots, analysis, isSaving, takesRecommendation, analyse, saveCreatedSkill }
+  return { step, form, slots, analysis, isSaving, takesRecommendation, analyse, goOn, saveCreatedSkill }
 }
