@@ -6,10 +6,11 @@ import {
   restoreDefaultIcons,
   type WidgetWish,
 } from './layout/additions.ts'
-import { blocksOf } from './records.ts'
+import { blocksOf, type LauncherBlock } from './records.ts'
 import type { Launcher } from './useLauncher.ts'
 
-export type Placed = { ok: true } | { ok: false; full?: true }
+/** `page` is where the widget went. */
+export type Placed = { ok: true; page?: LauncherBlock['page'] } | { ok: false; full?: true }
 
 declare global {
   interface Window {
@@ -41,13 +42,13 @@ export function publishLauncherFunctions({ layout, changeBlocks }: Launcher) {
   }
   window.__addDesktopWidget = (wish) => {
     if (!wish) return { ok: false }
-    let isFull = false
+    let placed: Placed = { ok: false, full: true }
     changeBlocks((blocks, rows) => {
       const added = addDesktopWidget(blocks, wish, rows, Date.now())
-      isFull = !added
+      if (added) placed = { ok: true, page: added.at(-1)?.page }
       return added ?? blocks
     })
-    return isFull ? { ok: false, full: true } : { ok: true }
+    return placed
   }
   window.__restoreDefaultIcons = () => {
     let before = 0

@@ -39,6 +39,12 @@ test('a page without room takes no widget', () => {
   expect(addDesktopWidget(blocks, { size: '4×3', page: 2 }, rows, 7)).toBeUndefined()
 })
 
+test("the catalogue's first choice always finds a page with room", () => {
+  const blocks = [widget(0, 4, 2), widget(8, 1, 1)]
+  const placed = addDesktopWidget(blocks, { size: '4×3', page: '1' }, rows, 7)
+  expect(placed?.at(-1)).toMatchObject({ page: 3, gridIndex: 0 })
+})
+
 test('a game comes once, and on a full page goes to the next one', () => {
   const once = addGameIcon([widget(0, 4, 4), widget(16, 4, 1)], { id: 7, name: '蛇' }, rows)
   expect(once.at(-1)).toMatchObject({ id: 'game:7', appKey: 'game:7', label: '蛇', page: 3, gridIndex: 0 })

@@ -53,7 +53,7 @@ export interface WidgetWish {
   name?: unknown
 }
 
-/** Undefined when the page has no room. */
+/** Undefined when the wished page has no room. The first page has no grid: a widget meant for it goes where room is. */
 export function addDesktopWidget(
   blocks: LauncherBlock[],
   wish: WidgetWish,
@@ -61,14 +61,16 @@ export function addDesktopWidget(
   now: number,
 ): LauncherBlock[] | undefined {
   const size = sizes[textOf(wish.size)] ?? { w: 2, h: 2 }
-  // The first page has no grid, so a widget meant for it goes to the first grid page
-  const page = Math.max(FIRST_GRID_PAGE, Number.parseInt(String(wish.page), 10) || 0)
+  const page = Number.parseInt(String(wish.page), 10) || 0
   const name = textOf(wish.name)
   const kind = widgetKindOf(name)
-  const gridIndex = findFreeRun(blocks, page, size, 0, rows)
-  if (gridIndex === undefined) return undefined
+  const place =
+    page < FIRST_GRID_PAGE
+      ? placeBlockFrom(blocks, size, FIRST_GRID_PAGE, 0, rows)
+      : { page, gridIndex: findFreeRun(blocks, page, size, 0, rows) }
+  if (place.gridIndex === undefined) return undefined
   const id = `widget:${kind}_${now}`
-  return [...blocks, { id, type: 'widget', widgetKey: kind, label: name || kind, ...size, page, gridIndex }]
+  return [...blocks, { id, type: 'widget', widgetKey: kind, label: name || kind, ...size, ...place }]
 }
 
 /** Restores the built-in apps that have no icon on the pages, including those that are only inside a folder. */

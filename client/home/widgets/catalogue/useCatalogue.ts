@@ -1,6 +1,5 @@
 import { ref, shallowRef } from 'vue'
 import { useBriefly } from '../../../kit/useBriefly.ts'
-import { FIRST_GRID_PAGE } from '../../launcher/layout/grid.ts'
 import { type FunWidget, WIDS } from '../funWidgets.ts'
 import { host } from './bridge.ts'
 
@@ -21,12 +20,11 @@ export function useCatalogue() {
     const bridge = host()
     const name = opened.value?.name
     closeD()
-    if (!bridge?.pinWidget) bridge?.toast?.(`已选 ${size} · 第 ${page} 页`)
-    else if (!bridge.pinWidget({ size, page: String(page), name }).ok) return
+    const placed = bridge?.pinWidget?.({ size, page: String(page), name })
+    if (!placed) bridge?.toast?.(`已选 ${size} · 第 ${page} 页`)
+    else if (!placed.ok) return
     added.value++
-    // The home screen's first page has no grid, so what is meant for it lands on the next
-    const placedOn = bridge?.pinWidget ? Math.max(FIRST_GRID_PAGE, page) : page
-    showTip(`已直接放置到桌面 · 第 ${placedOn} 页 · ${size}`)
+    showTip(`已直接放置到桌面 · 第 ${placed?.page ?? page} 页 · ${size}`)
   }
 
   function restoreAll() {
