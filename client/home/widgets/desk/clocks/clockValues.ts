@@ -1,4 +1,4 @@
-import { clockTime, formatTime, HOUR_MS } from '../../../../kit/time.ts'
+import { formatTime } from '../../../../kit/time.ts'
 
 export const fullTime = (now: Date) => formatTime(now, 'HH:mm:ss')
 export const fullDate = (now: Date) => formatTime(now, 'YYYY年M月D日')
@@ -10,20 +10,19 @@ export const handAngles = (now: Date) => ({
   second: now.getSeconds() * 6,
 })
 
-const cities = [
-  ['北京', 0],
-  ['东京', 1],
-  ['伦敦', -8],
-  ['纽约', -13],
-  ['巴黎', -7],
-] as const
+const zones = {
+  北京: 'Asia/Shanghai',
+  东京: 'Asia/Tokyo',
+  伦敦: 'Europe/London',
+  纽约: 'America/New_York',
+  巴黎: 'Europe/Paris',
+}
 
-/** Fixed distances from the device's own time, without daylight saving. */
 export const worldTimes = (now: Date) =>
-  cities.map(([city, hours]) => ({
+  Object.entries(zones).map(([city, timeZone]) => ({
     city,
-    time: clockTime(now.getTime() + hours * HOUR_MS),
-    isHome: hours === 0,
+    time: now.toLocaleTimeString('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' }),
+    isHome: city === '北京',
   }))
 
 const period = (name: string, line: string, from: string, to: string) => ({
