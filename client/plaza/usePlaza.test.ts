@@ -80,6 +80,21 @@ test('a reply lands with the role that was asked, a failure is no line, and a fr
   expect(view.current.value?.id).toBe('two')
 })
 
+test('a role that the list does not hold is tried all the same, until it is hidden', async () => {
+  const { lists, records, view, wait } = await openPlaza()
+  const elsewhere = testRole('elsewhere')
+  view.showSingle(elsewhere)
+  await wait(1)
+  await lists.loadPlazaList()
+  expect([view.current.value?.id, lists.visible.value.length]).toEqual(['elsewhere', 3])
+  records.hide('elsewhere')
+  await wait(1)
+  expect(view.current.value?.id).toBe('one')
+  view.showSingle(elsewhere)
+  view.showGrid()
+  expect(lists.visible.value.map(({ id }) => id)).toEqual(['one', 'two'])
+})
+
 test('five lines in a conversation close the trial on a later day too', async () => {
   const { view, trial, wait } = await openPlaza()
   const msgs = Array.from({ length: 5 }, () => ({ role: 'me', text: '嗨' }))

@@ -23,7 +23,13 @@ interface Surroundings {
 }
 
 /** Grid or single view, and the role that the single view stands on. */
-export function useView({ lists: { visible, isVoiceOnly }, records, trial, voice, taste }: Surroundings) {
+export function useView({
+  lists: { visible, guests, isVoiceOnly },
+  records,
+  trial,
+  voice,
+  taste,
+}: Surroundings) {
   const isSingle = ref(deviceStorage.text(VIEW_MODE) === 'single')
   const index = ref(0)
   const current = computed(() => (isSingle.value ? visible.value[index.value] : undefined))
@@ -84,12 +90,15 @@ export function useView({ lists: { visible, isVoiceOnly }, records, trial, voice
     isSingle,
     index,
     current,
-    showGrid: () => setSingle(false),
-    /** At the given role, or at the first when it isn't in the list; without one, at a role that suits the user. */
+    showGrid() {
+      setSingle(false)
+      guests.value = []
+    },
+    /** At the given role; without one, at a role that suits the user. */
     showSingle(role?: PlazaRole) {
+      guests.value = role ? [role] : []
       setSingle(true)
-      const at = role && visible.value.findIndex(({ id }) => id === role.id)
-      settle(at === undefined ? undefined : Math.max(0, at))
+      settle(role && visible.value.findIndex(({ id }) => id === role.id))
     },
     toggleVoiceOnly() {
       isPositioned = false

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { PlazaRole } from '../../../contract/plaza.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
@@ -20,6 +20,8 @@ export function usePlazaList(records: PlazaRecords, creator: Creator) {
   const list = shallowRef<PlazaRole[]>([])
   const pool = shallowRef<PlazaRole[]>([])
   const ownWorks = shallowRef<PlazaRole[]>([])
+  /** Tried from a ranking, a collection or an author's page: shown first when the list doesn't hold it. */
+  const guests = shallowRef<PlazaRole[]>([])
   const ownWorksState = ref<'loading' | 'loaded' | 'failed'>('loading')
   const isLoading = ref(true)
   const isLoadingMore = ref(false)
@@ -35,11 +37,15 @@ export function usePlazaList(records: PlazaRecords, creator: Creator) {
   /** The load whose pages are shown; a further page repeats its query, whatever has been typed since. */
   let shown = { sort: sort.value, search: '', page: 1, isLatest: () => false }
 
-  const visible = computed(() =>
-    list.value.filter(
+  const visible = computed(() => {
+    const listed = list.value.filter(
       (role) => !records.hiddenIds.value.includes(role.id) && (!isVoiceOnly.value || isVoiced(role)),
-    ),
-  )
+    )
+    return [...guests.value.filter((guest) => listed.every(({ id }) => id !== guest.id)), ...listed]
+  })
+  watch(records.hiddenIds, (hidden) => {
+    guests.value = guests.value.filter(({ id }) => !hidden.includes(id))
+  })
 
   const prepared = (roles: PlazaRole[]) => withPosterPictures(records.withLocalCollections(roles))
 
@@ -125,10 +131,11 @@ export function usePlazaList(records: PlazaRecords, creator: Creator) {
     ownWorksState.value = 'loaded'
   }
 
-  const allLists = [list, pool, ownWorks]
+  const allLists = [list, pool, ownWorks, guests]
 
   return {
     list,
+    guests,
     visible,
     pool,
     curated: computed(() => (pool.value.length > 0 ? pool.value : list.value)),
