@@ -24,6 +24,13 @@ export function useShellHooks({ state, panels }: StoryCore, closeOneLayer: () =>
     return handled
   }
 
+  /** What would cover the menu closes first: the page has buttons for the finale, and the card is read by then. */
+  function openMenu() {
+    state.chapterEnd = undefined
+    panels.finale = false
+    panels.functions = true
+  }
+
   onMounted(() => {
     window.__storyCloseOne = backHook
   })
@@ -47,7 +54,7 @@ export function useShellHooks({ state, panels }: StoryCore, closeOneLayer: () =>
     barLabel,
     (label) => {
       setStoryTop(label ? { label, menu: true } : null)
-      if (label) window.__storyOpenMenu = () => (panels.functions = true)
+      if (label) window.__storyOpenMenu = openMenu
     },
     { immediate: true },
   )

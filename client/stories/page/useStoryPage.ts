@@ -18,9 +18,11 @@ import { useOpenStory } from './useOpenStory.ts'
 import { useShellHooks } from './useShellHooks.ts'
 
 /** The panels that the back key closes, in its order: some before the card of a chapter's end, the others after it. */
-const beforeCard = ['longWorld', 'shareImage'] as const
+const beforeCard = ['longWorld', 'shareImage', 'avatarPicker', 'finale'] as const
 const afterCard = [
   'endingBook',
+  'castEditor',
+  'rewrite',
   'chronicle',
   'shop',
   'checkpoints',
