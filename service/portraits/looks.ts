@@ -83,6 +83,7 @@ const skinColours = ['#fde7d6', '#fbe0c9', '#f6d5b8', '#efc8a6']
 const outfitColours = ['#5b7f68', '#b9654c', '#4d6a92', '#d2a04f', '#86657f', '#4b5160', '#c9868a', '#4f8587']
 
 const outfitWords: ByWords<Looks['outfit']> = [
+  [/[长道战锦]袍|长衫|襦裙|汉服|劲装|古装/, 'robe'],
   [/围裙/, 'apron'],
   [/卫衣|帽衫|运动服/, 'hoodie'],
   [/西装|外套|风衣|大衣|夹克|制服/, 'jacket'],

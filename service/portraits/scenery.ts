@@ -57,6 +57,11 @@ export const outfits = {
     shape('M322 984Q500 1004 690 980L712 1200H304Z', colour) +
     button(362, 1028) +
     button(654, 1026),
+  /** The lapel from the wearer's left lies on top. */
+  robe: (colour: string) =>
+    torso('L500 940', colour) +
+    shape('M350 750Q400 850 512 916L468 976Q350 900 312 796Z', CREAM) +
+    shape('M602 750Q570 850 452 944Q330 1044 262 1200H356Q414 1086 520 1004Q630 916 646 800Z', CREAM),
 }
 
 /** Where the small shapes of a pattern lie, clear of the face: x, y and scale. */
