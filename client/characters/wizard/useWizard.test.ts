@@ -60,7 +60,9 @@ test('the bar never moves back, and leaving ends the run without an alert', asyn
 })
 
 test('whoever goes back to correct the age keeps the analysis, a new name needs another', async () => {
-  const { state, add, wait, service } = await open({ 'POST /api/import/analyze': { data: { memory: '旧事' } } })
+  const { state, add, wait, service } = await open({
+    'POST /api/import/analyze': { data: { memory: '旧事' } },
+  })
   await add(1)
   state.goOn()
   await wait(3000)
