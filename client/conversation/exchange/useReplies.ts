@@ -29,18 +29,20 @@ export function useReplies(chat: ChatState) {
   let arriving: SkillMessage[] = []
   let last: Promise<unknown> = Promise.resolve()
 
+  const askForHistory = async () =>
+    skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
+
   /** The history as the service has it now; undefined when it can't be had. */
   async function readHistory(): Promise<SkillMessage[] | undefined> {
-    const answer = await apiClient.getChatHistory(chat.slug).catch(() => undefined)
-    const history = skillMessagesOf(answer)
+    const history = await askForHistory()
     return history?.length ? history : undefined
   }
 
-  /** Whether a failed message did reach the service and only the response was lost. */
-  async function hasArrived(own: ChatEntry) {
-    const history = await readHistory()
+  /** Whether a failed message did reach the service and only the response was lost; undefined when nobody can tell. */
+  async function hasArrived(own: ChatEntry): Promise<boolean | undefined> {
+    const history = await askForHistory()
     if (history) adoptStamps(chat.messages.value, history)
-    return !own._isLocal
+    return history && !own._isLocal
   }
 
   /** The replies of a fresh history that aren't shown yet. */

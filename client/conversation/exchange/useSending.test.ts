@@ -139,6 +139,20 @@ test('the retry button sends its own message again, as a new turn', async () => 
   expect(bubbles()).toEqual(['二', '一'])
 })
 
+test('while nobody can tell whether a message has arrived, its retry counts as a repeat', async () => {
+  const service = chatService({
+    history: () => Response.json({ error: '忙' }, { status: 500 }),
+    send: () => Response.json({ error: '忙' }, { status: 500 }),
+  })
+  const { write, wait, screen } = await openChat()
+  await write('在吗')
+  await wait(350)
+  await screen.find('.again').trigger('click')
+  await wait(5000)
+  const ids = service.bodies('send').map(({ client_msg_id }) => client_msg_id)
+  expect([ids.length, new Set(ids).size]).toEqual([2, 1])
+})
+
 test('a message whose answer got lost is not sent again', async () => {
   const { history, answers } = talkingService({ content: '在呢' })
   let isLost = true

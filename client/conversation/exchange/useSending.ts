@@ -202,9 +202,11 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     dropUnsent(slug, entry)
     if (hasArrived) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images, replyTo } = entry
+    const id = hasArrived === undefined ? entry._unsentId : undefined // The service then recognises the message
+    const [library, uploaded] = lib_images ? [images, []] : [[], images]
     chat.remove(entry) // The new turn takes its place
     chat.scrollToLatest(true)
-    void sendSkillMessage(content, false, lib_images ? images : [], lib_images ? [] : images, { replyTo })
+    void sendSkillMessage(content, false, library, uploaded, { replyTo }, id)
   }
 
   return { submitInput, flushSendBatch, sendSkillMessage, retryFailedSend }
