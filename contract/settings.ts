@@ -49,6 +49,12 @@ export interface AppSettings {
   wan_model?: { enabled?: boolean; model_id?: string; api_key?: string; base_url?: string }
 }
 
+/**
+ * The header that names the state of the record that a reader got. A write that brings it back is refused with 412 when
+ * the record has changed since.
+ */
+export const settingsVersion = 'settings-version'
+
 /** How a model answered a trial call. */
 export interface ModelTestResult {
   success: boolean

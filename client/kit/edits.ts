@@ -30,6 +30,7 @@ export function trackEdits<Form extends object>(form: Form) {
         if (!stored.has(field)) stored.set(field, jsonOf(form[field]))
       Object.assign(form, fields)
     },
+    hasChanges: () => [...stored.keys()].some(isEdited),
     /** The read fields that the user has changed, as copies. */
     changes(): Partial<Form> {
       const edited = [...stored.keys()].filter(isEdited).map((field) => [field, form[field]])

@@ -2,6 +2,7 @@ import { createRouter, createWebHashHistory, type RouteLocationNormalized } from
 import { recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
+import { holdsUnsaved, mayDiscard } from '../kit/unsaved.ts'
 import { blockedRoutes } from './config.ts'
 import { showToast } from './notices/notices.ts'
 import { routes } from './routes.ts'
@@ -18,11 +19,12 @@ const isCreateScreen = ({ path, query }: RouteLocationNormalized) =>
 
 const account = () => deviceStorage.text('zq_current_uid')
 
-router.beforeEach((to, from) => {
+router.beforeEach(async (to, from) => {
   if (isBlocked(to.path)) return '/'
   // Addresses name characters: the Back button opens no screen of who was logged in before
   const opener = recordOf(history.state).account
   if (opener && opener !== account() && to.path !== '/') return { path: '/', replace: true }
+  if (to.path !== from.path && holdsUnsaved() && !(await mayDiscard())) return false
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
     tabStorage.setText(CREATE_BACK_KEY, from.fullPath)
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fakeService } from '../testing/fakeService.ts'
+import { fakeService, refused } from '../testing/fakeService.ts'
 import { changeSettings, withSwitch } from './settings.ts'
 
 /** A service that keeps the record it is given. */
@@ -23,6 +23,25 @@ test('two changes at once both last, and unknown fields stay', async () => {
     changeSettings((settings) => ({ ...settings, font_size: 16 })),
   ])
   expect(service.stored).toEqual({ font_size: 16, theme: 'dark', newer: { field: 1 } })
+})
+
+test('a change that another device was faster than is made again on its record', async () => {
+  let stored: object = { font_size: 14 }
+  let version = 1
+  fakeService({
+    'GET /api/settings': () => {
+      const reply = Response.json(stored, { headers: { 'settings-version': String(version) } })
+      if (version === 1) stored = { font_size: 14, theme: 'dark', version: ++version }
+      return reply
+    },
+    'POST /api/settings': ({ body, headers }) => {
+      if (headers.get('settings-version') !== String(version)) return refused(412, { success: false })
+      stored = body
+      return { success: true }
+    },
+  })
+  await changeSettings((settings) => ({ ...settings, font_size: 16 }))
+  expect(stored).toMatchObject({ font_size: 16, theme: 'dark' })
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { type Fields, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { isLongText, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
@@ -26,6 +27,7 @@ export function useSupplement(report = accountReports) {
   const form = reactive({ isOpen: false, slug: '', text: '', fileNames: '' })
   const isAnalysing = ref(false)
   const result = ref<{ memory: string; persona: string }>()
+  useUnsaved(() => isLongText(form.text) && !result.value)
   const canMerge = computed(() => form.slug !== '' && form.text.trim() !== '' && !isAnalysing.value)
 
   /** Appends the files' texts; an unreadable one is skipped. */

@@ -5,6 +5,7 @@ import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictur
 import { usePortrait } from '../../characters/shared/usePortrait.ts'
 import { trackEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
+import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
@@ -27,10 +28,15 @@ export function useAgentEditor(page: AgentPageState) {
   const { write, isBusy: isSaving } = useWrite()
   const form = reactive(formOf({ emoji: '🤖' }))
   const edits = trackEdits(form)
+  edits.saved(form)
   /** Empty for a new agent. */
   const editingId = ref('')
   /** Kept over a failed save, which may have arrived after all: the next try then makes no second agent. */
   let newId: string | undefined
+  const draft = usePersonaDraft(form, editingId)
+  /** A persona that is still being written is paid for. */
+  const holdsWork = () => edits.hasChanges() || draft.isBusy
+  useUnsaved(holdsWork)
 
   const pictures = useGeneratedPictures(editingId, {
     noCharacter: () => showPageNotice('请先创建并保存智能体'),
@@ -56,7 +62,8 @@ export function useAgentEditor(page: AgentPageState) {
     portrait.clear()
   }
 
-  function loadAgentForEdit(agent: Agent) {
+  async function loadAgentForEdit(agent: Agent) {
+    if (holdsWork() && !(await mayDiscard())) return
     fillForm(agent)
     void portrait.load()
     page.switchTab('create')
@@ -89,13 +96,20 @@ export function useAgentEditor(page: AgentPageState) {
     const { name } = form
     const id = editingId.value
     const isCurrent = latest.begin()
+    const fields = id ? edits.changes() : formFields()
     const save = () =>
       id
-        ? agentStore.patchAgent(id, { ...edits.changes(), updatedAt: new Date().toISOString() })
+        ? agentStore.patchAgent(id, { ...fields, updatedAt: new Date().toISOString() })
         : agentStore.saveAgent(newRecord())
     if (!(await write(save, tellSaveFailure))) return
     void page.reloadAgentList()
     showPageNotice(id ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)
+    if (id !== editingId.value) return // Another agent was opened meanwhile
+    edits.saved(fields)
+    if (edits.hasChanges()) {
+      editingId.value = id || (newId ?? '') // What was typed during the save waits for the next one
+      return
+    }
     fillForm()
     if (isCurrent() && page.tab.value === 'create') closeCreatePage()
   }
@@ -139,7 +153,7 @@ export function useAgentEditor(page: AgentPageState) {
     form,
     editingId,
     isSaving,
-    draft: usePersonaDraft(form),
+    draft,
     pictures,
     portrait,
     loadAgentForEdit,

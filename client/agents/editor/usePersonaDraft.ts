@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, type Ref, reactive } from 'vue'
 import { fieldsOf, optionalNumber, optionalText, recordOf } from '../../../contract/fields.ts'
 import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
 import { PERSONA_PRICE } from '../../../contract/prices.ts'
@@ -22,7 +22,7 @@ const requestPersona = raw(
 )
 
 /** Has the service fill the form from a one-line description. */
-export function usePersonaDraft(form: AgentForm) {
+export function usePersonaDraft(form: AgentForm, editingId: Ref<string>) {
   const lost = openRequests.find(PURPOSE)?.about ?? ''
   const state = reactive({ description: lost, isBusy: false, error: lost && NOT_PAID_TWICE })
   let isClosed = false
@@ -34,11 +34,16 @@ export function usePersonaDraft(form: AgentForm) {
     const description = state.description.trim()
     if (!description) return showPageNotice('请输入描述')
     if (state.isBusy) return // Each request is paid for
+    const owner = editingId.value
     Object.assign(state, { isBusy: true, error: '' })
     try {
       const response = await requestPersona(description)
       const reply = recordOf(await response.json())
       if (isClosed) return // The form is gone, so the answer is asked for again on the next visit
+      if (owner !== editingId.value) {
+        state.error = NOT_PAID_TWICE // The form holds another agent now
+        return
+      }
       openRequests.close(PURPOSE)
       const persona = reply.status === 'ok' && fieldsOf(reply.persona)
       const isShort = response.status === 403

@@ -3,6 +3,7 @@ import { recordOf } from '../../../contract/fields.ts'
 import type { ImageSharing } from '../../../contract/skill.ts'
 import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
+import { useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -28,6 +29,7 @@ export function useSkillEditor() {
   const avatar = useAvatarDraft(slug, form)
   const { pictures, portrait } = useEditorPictures(slug)
   const opening = useLatest()
+  useUnsaved(() => edits.hasChanges() || avatar.isPending)
 
   function startOver(key: string) {
     opening.cancel()

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { deriveSlug, freeSlug } from '../../../contract/slugs.ts'
+import { useUnsaved } from '../../kit/unsaved.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
@@ -22,6 +23,8 @@ export function useWizard() {
   const isSaving = ref(false)
   /** By name. A save that is tried again keeps its slug, since the first try may have made the character. */
   const slugs = new Map<string, string>()
+  let isSaved = false
+  useUnsaved(() => !isSaved && (analysis.isRunning || analysis.isFinished))
   let hasLeft = false
   onScopeDispose(() => {
     hasLeft = true
@@ -87,6 +90,7 @@ export function useWizard() {
           : Promise.resolve(),
       ])
       removeDraft()
+      isSaved = true
       // In the wizard's place: the way back from the chat leads to where the wizard was opened
       if (!hasLeft) await router.replace(at`/chat/${slug}`)
     } catch (failure) {

@@ -1,10 +1,11 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { h, nextTick } from 'vue'
+import { askBeforeDiscarding } from '../unsaved.ts'
 import ConfirmDialog from './ConfirmDialog.vue'
 import Dialog from './Dialog.vue'
 import FullPage from './FullPage.vue'
-import { askBeforeDiscarding, closeTopLayer } from './layers.ts'
+import { closeTopLayer } from './layers.ts'
 import Sheet from './Sheet.vue'
 
 test.each([

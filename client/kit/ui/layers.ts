@@ -1,4 +1,5 @@
 import { type MaybeRefOrGetter, nextTick, onScopeDispose, type Ref, ref, toValue, watch } from 'vue'
+import { isLongText, mayDiscard } from '../unsaved.ts'
 
 interface Layer {
   close: () => void
@@ -25,8 +26,6 @@ export function layerRoot(): HTMLElement {
 
 export const hasOpenLayer = () => open.length > 0
 
-/** Shorter text is quickly typed again. */
-const LONG_TEXT = 20
 /** The text boxes in which the user has typed. */
 const written = new WeakSet<Element>()
 document.addEventListener('input', ({ target }) => {
@@ -34,25 +33,18 @@ document.addEventListener('input', ({ target }) => {
 })
 
 const holdsLongText = (layer: HTMLElement | null) =>
-  [...(layer?.querySelectorAll('textarea') ?? [])].some(
-    (box) => written.has(box) && box.value.trim().length >= LONG_TEXT,
-  )
+  [...(layer?.querySelectorAll('textarea') ?? [])].some((box) => written.has(box) && isLongText(box.value))
 
-let mayDiscard = () => Promise.resolve(true)
-/** The shell has the question, which is a layer itself. */
-export function askBeforeDiscarding(ask: () => Promise<boolean>) {
-  mayDiscard = ask
+/** Closes a layer at the user's wish, after a question when that would discard a long text. */
+export function dismiss(layer: HTMLElement | null, close: () => void) {
+  if (holdsLongText(layer)) void mayDiscard().then((isSure) => isSure && close())
+  else close()
 }
 
-/**
- * Closes the top layer, after a question when that would discard a long text. False when none is open, so that a back key
- * goes on to the screen.
- */
+/** `dismiss` for the top layer. False when none is open, so that a back key goes on to the screen. */
 export function closeTopLayer(): boolean {
   const top = open.at(-1)
-  if (top && holdsLongText(top.element()))
-    void mayDiscard().then((isSure) => isSure && open.includes(top) && top.close())
-  else top?.close()
+  if (top) dismiss(top.element(), () => open.includes(top) && top.close())
   return top !== undefined
 }
 

@@ -1,6 +1,7 @@
 import { computed, onMounted, reactive, ref } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { trackEdits } from '../../kit/edits.ts'
+import { useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
@@ -35,6 +36,7 @@ export function useProfile() {
   const { cover, loadCover, uploadCover } = useCover()
   const displayName = computed(() => form.name.trim() || '未命名')
   const edits = trackEdits(form)
+  useUnsaved(edits.hasChanges)
   /** A change came while a save was running, so another save follows it. */
   let isSavePending = false
 

@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { MINUTE_MS } from '../../kit/time.ts'
+import { useUnsaved } from '../../kit/unsaved.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { failureText } from '../../shell/requests/replies.ts'
@@ -36,6 +37,8 @@ export function useProfileForm() {
 
   /** What the user changed and the service hasn't stored yet; no load undoes it. */
   let unsaved: Partial<TypedProfile> = {}
+  let hasFailed = false
+  useUnsaved(() => hasFailed)
   let croppedPicture: Blob | undefined
   let isRead = false
   /** Loads and saves run one after another. */
@@ -89,7 +92,9 @@ export function useProfileForm() {
     try {
       if (picture) await pictureClient.uploadAvatar(picture)
       await profileClient.save({ name, gender, avatar, bio, age, birthday })
+      hasFailed = false
     } catch (failure) {
+      hasFailed = true
       status.value = `❌ 保存失败: ${failureText(failure, '网络错误')}`
       return
     }

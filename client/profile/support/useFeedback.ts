@@ -7,6 +7,7 @@ import {
 } from '../../../contract/feedback.ts'
 import { textOf } from '../../../contract/fields.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
+import { isLongText, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { fetchOwnFeedback, markRepliesRead, sendFeedback } from './feedbackClient.ts'
@@ -16,6 +17,7 @@ const LARGEST_SCREENSHOT = 8 * 1024 * 1024
 
 export function useFeedback() {
   const form = reactive<FeedbackSubmission>({ type: '功能建议', content: '', contact: '', image: '' })
+  useUnsaved(() => isLongText(form.content))
   const items = shallowRef<FeedbackItem[]>([])
   const isSubmitting = ref(false)
   const message = reactive({ text: '', isError: false })

@@ -1,4 +1,5 @@
 import { closeTopLayer } from '../../kit/ui/layers.ts'
+import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { createBackTarget, router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { backStep, ownWayBack, type PageBackHook } from './backStep.ts'
@@ -73,7 +74,7 @@ export function goBack(): boolean {
   router.back()
   setTimeout(() => {
     // The same visit, not the same address: the user may have gone back and opened the screen again
-    if (router.currentRoute.value === left) replace(step.fallback)
+    if (router.currentRoute.value === left && !holdsUnsaved()) replace(step.fallback)
   }, STUCK_MS)
   return true
 }

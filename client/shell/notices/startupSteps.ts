@@ -1,4 +1,4 @@
-import { askBeforeDiscarding } from '../../kit/ui/layers.ts'
+import { askBeforeDiscarding, holdsUnsaved } from '../../kit/unsaved.ts'
 import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
 import { chatcardNotice, watchChatcard } from './chatcard.ts'
@@ -14,6 +14,8 @@ export default {
     watchChatcard()
     tellOfLostChanges()
     askBeforeDiscarding(() => askConfirm('写好的内容还没有保存，关掉就没有了。', discarding))
+    // The browser's own question, before a reload or the end of the tab
+    window.addEventListener('beforeunload', (event) => holdsUnsaved() && event.preventDefault())
   },
   overlays: [
     lazyOverlay(

@@ -53,7 +53,9 @@ export const accountRecords = {
 
   // Home
   rerev_anniv_date: handmade,
+  'rerev_anniv_date_*': handmade,
   rerev_anniv_role: handmade,
+  'rerev_anniv_role_*': handmade,
   rerev_clock_style: handmade,
   rerev_countdown_date: handmade,
   rerev_countdown_v1: handmade,

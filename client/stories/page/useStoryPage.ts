@@ -1,6 +1,7 @@
 import { type InjectionKey, nextTick, onMounted, provide, reactive, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { injected } from '../../kit/injected.ts'
+import { isLongText, mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { useStoryAmbient } from '../ambient/useStoryAmbient.ts'
 import { useEndings } from '../endings/useEndings.ts'
@@ -41,15 +42,27 @@ function createStoryPage() {
   const ways = useOpenStory(core, stream, ambient, library.loadStoryList)
   const controls = useTurnControls(core, stream, library.loadStoryList)
   const wizard = useWorldWizard(core, ways, library.loadCollection)
+  const fanfic = useFanfic(core, ways)
+
+  const holdsText = () =>
+    (state.view === 'create' && isLongText(wizard.form.desc)) ||
+    (state.view === 'fanfic' && isLongText(fanfic.form.text))
+  useUnsaved(holdsText)
+
+  function leaveView(): boolean {
+    if (state.view === 'create') wizard.wizardBack()
+    else if (state.view === 'modes') ways.backToList()
+    else return state.view !== 'list' && ways.leaveStory()
+    return true
+  }
 
   function closeOneLayer(): boolean {
     const panel = (state.chapterEnd ? beforeCard : [...beforeCard, ...afterCard]).find((name) => panels[name])
     if (state.isBusy) showToast('这一轮还在写，稍等一下')
     else if (panel) panels[panel] = false
     else if (state.chapterEnd) state.chapterEnd = undefined
-    else if (state.view === 'create') wizard.wizardBack()
-    else if (state.view === 'modes') ways.backToList()
-    else return state.view !== 'list' && ways.leaveStory()
+    else if (holdsText() && state.wizardStep === 1) void mayDiscard().then((isSure) => isSure && leaveView())
+    else return leaveView()
     return true
   }
   useShellHooks(core, closeOneLayer)
@@ -77,7 +90,7 @@ function createStoryPage() {
     ...useStoryTools(core),
     room: useRoom(core, ways, stream, controls.attachAs),
     wizard,
-    fanfic: useFanfic(core, ways),
+    fanfic,
     castEditor: useCastEditor(core),
     avatarPicker: useAvatarPicker(core),
     endings: useEndings(core, library.loadCollection),

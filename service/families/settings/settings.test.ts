@@ -52,6 +52,20 @@ test('model keys stay in the service when the record travels to a page and back'
   expect(stored().models?.[0]?.api_key).toBe('')
 })
 
+test('a write on an outdated record is refused', async () => {
+  const { ask, store, logIn } = testService()
+  const { account, headers } = logIn()
+  const read = await ask('/api/settings', { headers })
+  const version = read.headers.get('settings-version') ?? ''
+  async function write(record: object) {
+    const init = { method: 'POST', body: JSON.stringify(record) }
+    return (await ask('/api/settings', { ...init, headers: { ...headers, 'settings-version': version } }))
+      .status
+  }
+  expect([await write({ theme: 'dark' }), await write({ theme: 'light' })]).toEqual([200, 412])
+  expect(store.use(appSettings).read(account).theme).toBe('dark')
+})
+
 test('a stored key does not follow its model to another address', async () => {
   const { ask, stored } = await settingsOwner()
   const record = (entry: object) => ({ models: [entry], vision_model: entry, wan_model: entry })

@@ -1,12 +1,14 @@
+import { createHash } from 'node:crypto'
 import { resolve } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { defaultModelEntry } from '../../../contract/defaultModel.ts'
-import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
+import { type AppSettings, settingsVersion, storedKeyMark } from '../../../contract/settings.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { developerGate } from '../../guards/developer.ts'
+import { Refusal } from '../../guards/refusal.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
@@ -34,6 +36,9 @@ const Trial = v.object({ base_url: Text, model_id: Text, api_key: v.optional(Tex
 /** They say where conversations are sent, so only the developer console changes them. */
 const modelFields = ['models', 'active_model_id', 'vision_model', 'wan_model'] as const
 
+const versionOf = (record: AppSettings) =>
+  createHash('sha256').update(JSON.stringify(record)).digest('base64url')
+
 export function settings(service: Service) {
   const records = service.store.use(appSettings)
   const gate = developerGate(service)
@@ -47,13 +52,18 @@ export function settings(service: Service) {
     ...withoutKeys(stored),
     ...(!stored.models?.length && { models: [defaultModelEntry] }),
   })
-  routes.get('/', (c) => c.json(shown(records.read(c.get('account')))))
+  routes.get('/', (c) => {
+    const record = shown(records.read(c.get('account')))
+    return c.json(record, 200, { [settingsVersion]: versionOf(record) })
+  })
 
   routes.post('/', async (c) => {
     const record = await checkedBody(c, Settings, { medium: true })
     const account = c.get('account')
     const stored = records.read(account)
     const before = shown(stored)
+    const known = c.req.header(settingsVersion)
+    if (known && known !== versionOf(before)) throw new Refusal(412, '设置刚在别处改过，请再试一次')
     if (modelFields.some((field) => field in record && !isDeepStrictEqual(record[field], before[field])))
       gate.assertUnlocked(c)
     // The default model is only a suggestion: posted back unchanged, it isn't stored as the user's choice

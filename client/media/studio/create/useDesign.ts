@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
+import { isLongText, useUnsaved } from '../../../kit/unsaved.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
@@ -37,6 +38,7 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
   const hint = ref(lost && NOT_PAID_TWICE)
   const takes = shallowRef<DesignTake[]>([])
   const selected = shallowRef<DesignTake>()
+  useUnsaved(() => isLongText(description.value) && !selected.value?.localSlotId)
   const draftForm = reactive({ isOpen: false, name: '' })
   const publishForm = reactive({ isOpen: false, isBusy: false, name: '' })
   const optimizing = useWrite()

@@ -5,9 +5,7 @@ import { deviceStorage } from '../../../../kit/storage.ts'
 import { localDate } from '../../../../kit/time.ts'
 import { apiClient } from '../../../../shell/requests/apiClient.ts'
 import { agentStore, isHiddenAgent } from '../../../../shell/stores/agentStore.ts'
-
-const NAME_KEY = 'rerev_anniv_role'
-const DATE_KEY = 'rerev_anniv_date'
+import { useOwnKey } from '../ownValue.ts'
 
 async function agentNames() {
   await agentStore.loadAgents(true)
@@ -22,19 +20,21 @@ async function characterNames() {
 
 /** On the desk it lists the agents and selects the first; in the gallery it lists the characters. */
 export function useAnniversary(isPreview: boolean) {
-  const name = ref(deviceStorage.text(NAME_KEY) ?? '')
-  const start = ref(deviceStorage.text(DATE_KEY) ?? '')
+  const nameKey = useOwnKey('rerev_anniv_role')
+  const dateKey = useOwnKey('rerev_anniv_date')
+  const name = ref(deviceStorage.text(nameKey) ?? '')
+  const start = ref(deviceStorage.text(dateKey) ?? '')
   /** Undefined until they are loaded. */
   const names = ref<string[]>()
   const chosen = ref('')
 
   function keepChosen() {
     name.value = chosen.value
-    deviceStorage.setText(NAME_KEY, name.value)
+    deviceStorage.setText(nameKey, name.value)
   }
   function startToday() {
     start.value = localDate()
-    deviceStorage.setText(DATE_KEY, start.value)
+    deviceStorage.setText(dateKey, start.value)
   }
   function choose() {
     keepChosen()
