@@ -96,6 +96,13 @@ test('pictures cost two more, and too few credits refuse the send', async () => 
   ])
 })
 
+test('a character that was deleted on another device answers and costs nothing', async () => {
+  const { call, post, balance } = talk()
+  await call('/api/agent/profile/delete', { agentId: 'a1' })
+  expect((await post({})).status).toBe(404)
+  expect(balance()).toBe(10)
+})
+
 test("only the plaza's roles can be tried for free, and nothing of it is stored", async () => {
   const { post, send, balance, copy, store } = talk({}, 0)
   for (const role of firstRoles(0)) store.use(plazaRoles).save(role)

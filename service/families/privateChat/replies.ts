@@ -13,6 +13,7 @@ import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
+import { endedCharacters } from '../../store/archive/endedCharacters.ts'
 import { describeAgent } from '../../store/characters/characterRecord.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { sharedMessages } from '../../store/chats/sharedMessages.ts'
@@ -191,6 +192,10 @@ export function privateReplies(service: Service) {
       return fromVisitor(c, visitorOf(account, trial.agent), body, trial)
     }
     const stored = store.use(characters).findCharacter(account, String(body.agent.id))
-    return stored ? fromStored(c, stored, body) : fromVisitor(c, visitorOf(account, body.agent), body)
+    if (stored) return fromStored(c, stored, body)
+    // A device that hasn't heard of the deletion still shows the chat
+    if (store.use(endedCharacters).find(account, String(body.agent.id)))
+      throw new Refusal(404, '这个角色已经删除了')
+    return fromVisitor(c, visitorOf(account, body.agent), body)
   }
 }
