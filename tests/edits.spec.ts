@@ -66,3 +66,26 @@ test('a persona that could not be read survives a save, and can be read again', 
   await page.getByRole('button', { name: '重试' }).tap()
   await expect(page.getByLabel('人物性格')).toHaveValue(persona)
 })
+
+test('a screen with unsaved text is left only after a question, by every way back', async ({
+  page,
+  newUser,
+}) => {
+  await newUser(page)
+  await page.goto('/#/characters')
+  await page.getByText('林小满').first().waitFor()
+  await openEditor(page)
+  await page.getByLabel('人物性格').fill('话少，爱笑')
+  const question = page.getByText('写好的内容还没有保存')
+  for (const goBack of [() => page.goBack(), () => page.evaluate(() => window.__rerevGoBack())]) {
+    await goBack()
+    await expect(question).toBeVisible()
+    await page.getByRole('button', { name: '取消' }).tap()
+    await expect(question).toBeHidden()
+    await expect(page.getByLabel('人物性格')).toHaveValue('话少，爱笑')
+  }
+  await save(page)
+  await page.evaluate(() => window.__rerevGoBack())
+  await expect(page.getByLabel('人物性格')).toBeHidden()
+  await expect(question).toBeHidden()
+})

@@ -4,7 +4,7 @@ import { onScopeDispose } from 'vue'
 const LONG_TEXT = 20
 export const isLongText = (text: string) => text.trim().length >= LONG_TEXT
 
-const checks = new Set<() => boolean>()
+export const checks = new Set<() => boolean>()
 
 /** While the screen is open and `check` says that it holds something unsaved, the user is asked before leaving it. */
 export function useUnsaved(check: () => boolean) {

@@ -24,7 +24,10 @@ router.beforeEach(async (to, from) => {
   // Addresses name characters: the Back button opens no screen of who was logged in before
   const opener = recordOf(history.state).account
   if (opener && opener !== account() && to.path !== '/') return { path: '/', replace: true }
-  if (to.path !== from.path && holdsUnsaved() && !(await mayDiscard())) return false
+  if (to.path !== from.path && holdsUnsaved() && !(await mayDiscard())) {
+    // After the browser's Back button the address has changed already
+    return location.hash === `#${to.fullPath}` ? from.fullPath : false
+  }
   if (isCreateScreen(to) && !isCreateScreen(from) && from.fullPath !== to.fullPath)
     tabStorage.setText(CREATE_BACK_KEY, from.fullPath)
 })

@@ -1,5 +1,5 @@
 import { type MaybeRefOrGetter, nextTick, onScopeDispose, type Ref, ref, toValue, watch } from 'vue'
-import { isLongText, mayDiscard } from '../unsaved.ts'
+import { checks, isLongText, mayDiscard } from '../unsaved.ts'
 
 interface Layer {
   close: () => void
@@ -34,6 +34,9 @@ document.addEventListener('input', ({ target }) => {
 
 const holdsLongText = (layer: HTMLElement | null) =>
   [...(layer?.querySelectorAll('textarea') ?? [])].some((box) => written.has(box) && isLongText(box.value))
+
+// The browser's own Back button leaves the screen under the layers
+checks.add(() => open.some(({ element }) => holdsLongText(element())))
 
 /** Closes a layer at the user's wish, after a question when that would discard a long text. */
 export function dismiss(layer: HTMLElement | null, close: () => void) {

@@ -86,7 +86,8 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   if (edited && needsData) loadData(edited).catch(() => {}) // Tried again before the save
 
   async function prefillPublishForm(chosen: Agent) {
-    if (!edited && chosen.id !== character.value?.id) id = newRoleId()
+    if (chosen.id === character.value?.id) return // The form keeps what was typed
+    if (!edited) id = newRoleId()
     needsData = false
     character.value = chosen
     price.value = 0

@@ -1,6 +1,7 @@
 // Only the newest tab of a browser works: two would overwrite each other's records, here and in the service.
 import { newId } from '../../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
+import { showToast, toasts } from '../notices/notices.ts'
 
 const NEWEST = 'rerev_live_tab'
 const REPLACED = 'rerev_tab_replaced'
@@ -26,9 +27,19 @@ export function reloadAfter(ms: number) {
   setTimeout(() => location.reload(), ms)
 }
 
+const CANNOT_SAVE = '已在新的页面中打开，这里不能再保存。请先复制写好的内容，再刷新。'
+
+/** The browser lets its user refuse the reload for the sake of unsaved text. */
+function tellReplaced() {
+  if (isReplaced() && !toasts.value.some(({ text }) => text === CANNOT_SAVE)) showToast(CANNOT_SAVE, 'error')
+}
+
 /** Asked before each change and each request, since a tab in the back may hear late of a newer one. */
 export function isLive(): boolean {
-  if (isClosed) return false
+  if (isClosed) {
+    tellReplaced()
+    return false
+  }
   const newest = deviceStorage.text(NEWEST)
   if (newest === undefined || newest === own) return true
   closePage()
