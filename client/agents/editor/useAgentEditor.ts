@@ -33,10 +33,7 @@ export function useAgentEditor(page: AgentPageState) {
   const editingId = ref('')
   /** Kept over a failed save, which may have arrived after all: the next try then makes no second agent. */
   let newId: string | undefined
-  const draft = usePersonaDraft(form, editingId)
-  /** A persona that is still being written is paid for. */
-  const holdsWork = () => edits.hasChanges() || draft.isBusy
-  useUnsaved(holdsWork)
+  useUnsaved(edits.hasChanges)
 
   const pictures = useGeneratedPictures(editingId, {
     noCharacter: () => showPageNotice('请先创建并保存智能体'),
@@ -63,7 +60,7 @@ export function useAgentEditor(page: AgentPageState) {
   }
 
   async function loadAgentForEdit(agent: Agent) {
-    if (holdsWork() && !(await mayDiscard())) return
+    if (edits.hasChanges() && !(await mayDiscard())) return
     fillForm(agent)
     void portrait.load()
     page.switchTab('create')
@@ -153,7 +150,7 @@ export function useAgentEditor(page: AgentPageState) {
     form,
     editingId,
     isSaving,
-    draft,
+    draft: usePersonaDraft(form, editingId),
     pictures,
     portrait,
     loadAgentForEdit,
