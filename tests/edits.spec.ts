@@ -77,7 +77,7 @@ test('a screen with unsaved text is left only after a question, by every way bac
   await openEditor(page)
   await page.getByLabel('人物性格').fill('话少，爱笑')
   const question = page.getByText('写好的内容还没有保存')
-  for (const goBack of [() => page.goBack(), () => page.evaluate(() => window.__rerevGoBack())]) {
+  for (const goBack of [() => page.goBack(), () => page.evaluate('__rerevGoBack()')]) {
     await goBack()
     await expect(question).toBeVisible()
     await page.getByRole('button', { name: '取消' }).tap()
@@ -85,7 +85,7 @@ test('a screen with unsaved text is left only after a question, by every way bac
     await expect(page.getByLabel('人物性格')).toHaveValue('话少，爱笑')
   }
   await save(page)
-  await page.evaluate(() => window.__rerevGoBack())
+  await page.evaluate('__rerevGoBack()')
   await expect(page.getByLabel('人物性格')).toBeHidden()
   await expect(question).toBeHidden()
 })
