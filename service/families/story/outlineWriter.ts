@@ -9,7 +9,7 @@ import { CRISIS_TURN, nextFact } from './turnRules.ts'
 
 type Told = [...Passage[], Partial<Outcome>]
 
-/** A rewrite is paid for: it doesn't take the words that it replaces, as long as there are others. */
+/** A rewrite is paid for: it takes the words that follow those it replaces, so that several in a row differ. */
 function phrase(
   { random, replaced }: Turn,
   kind: keyof typeof phrases,
@@ -18,8 +18,8 @@ function phrase(
   const all = phrases[kind].map((text) =>
     text.replace(/\{(\w+)\}/g, (_mark, name: string) => values[name] ?? ''),
   )
-  const fresh = all.filter((text) => !replaced.some((entry) => `${entry.text}${entry.inner}`.includes(text)))
-  return pick(fresh.length ? fresh : all, random)
+  const old = all.findIndex((text) => replaced.some((entry) => `${entry.text}${entry.inner}`.includes(text)))
+  return (old >= 0 && all[(old + 1) % all.length]) || pick(all, random)
 }
 
 function tellStory(turn: Turn): Told {

@@ -74,8 +74,10 @@ test('a rewrite replaces the last answer, an undo removes the turn, and bought p
   await turn({ message: '问问阿婆', reuse_last_user: true })
   const again = await read()
   expect(again.turns.map(({ role }) => role)).toEqual(once.turns.map(({ role }) => role))
-  // It is paid for, so it isn't the same text
-  expect(again.turns).not.toEqual(once.turns)
+  await turn({ message: '问问阿婆', reuse_last_user: true })
+  // Each is paid for, so none has a text that the player has read
+  const told = [once, again, await read()].map(({ turns }) => turns.map(({ text }) => text).join())
+  expect(new Set(told).size).toBe(3)
   await at('/buy', { key: 'dice' })
   expect((await at('/undo', {})).story).toEqual({
     ...opening,
