@@ -66,6 +66,14 @@ test.each(rooms)('the truth of $id comes out through those who know it', async (
   expect(await turn({ reveal: true })).toContainEqual({ type: 'god_end', ending: 'good' })
 })
 
+test.each([
+  ['翻过生锈的铁栅栏，朝着站长逃走的方向追过去', '翻过生锈的铁栅栏'],
+  ['说服站长把当年那封信的内容一个字不漏地念出来', '说服站长把当年那封信的内容一个…'],
+])('the dice for "%s" are thrown under whole words', async (message, what) => {
+  const { turn } = await ferry()
+  expect(await turn({ message })).toContainEqual({ type: 'check', check: expect.objectContaining({ what }) })
+})
+
 test('a rewrite replaces the last answer, an undo removes the turn, and bought props stay', async () => {
   const { turn, read, at } = await ferry()
   const opening = await read()

@@ -8,7 +8,7 @@ import {
   storyProps,
 } from '../../../contract/story.ts'
 import { clamp } from '../../numbers.ts'
-import { firstCharacters } from '../../text.ts'
+import { labelOf } from '../../text.ts'
 import { addProp, chapterOf, countOf, entry, factsOf, namesOf } from './book.ts'
 import { endChapter } from './chapterEnd.ts'
 import type { Outcome, Turn } from './turn.ts'
@@ -60,7 +60,7 @@ function rollCheck(turn: Turn): CheckResult | undefined {
   const roll = 1 + Math.floor(turn.random() * 20)
   const { dc } = odds[book.difficulty]
   return {
-    what: firstCharacters(what, LONGEST_CHECK),
+    what: labelOf(what, LONGEST_CHECK),
     stat: bodily.test(what) ? '体力' : '心神',
     dc,
     mod,
