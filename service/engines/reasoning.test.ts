@@ -11,6 +11,8 @@ async function* cutAt(text: string, cut: number) {
 test.each([
   ['<think>先问好</think>\n晚安🌙', '晚安🌙', false],
   ['先问好，\n再问冷不冷。\n</think>\n\n晚安🌙', '晚安🌙', true],
+  ['<thinking>先问好</thinking>\n\n晚安🌙', '晚安🌙', false],
+  ['先问好</reasoning>晚安🌙', '晚安🌙', true],
   ['晚安🌙\n<三点见>', '晚安🌙\n<三点见>', false],
 ])('%j is answered as %j, wherever the stream is cut', async (text, answer, thinksUntagged) => {
   for (let cut = 0; cut <= text.length; cut++) {

@@ -4,6 +4,20 @@ import type { Habits } from './habits.ts'
 const THINK = '<think>'
 const THINK_END = '</think>'
 
+const otherNames = /<(\/?)(?:thinking|thought|reasoning)>/gi
+const tagBegun = /<\/?[a-z]{0,9}$/i
+
+/** Models name the tag around their thoughts differently: here it is `<think>` for all. */
+async function* withOneName(pieces: AsyncIterable<string>): AsyncGenerator<string> {
+  let held = ''
+  for await (const piece of pieces) {
+    const text = (held + piece).replace(otherNames, '<$1think>')
+    held = tagBegun.exec(text)?.[0] ?? ''
+    yield text.slice(0, text.length - held.length)
+  }
+  yield held
+}
+
 /** A text without its reasoning. Some models close the tag that they never opened: then all before it goes. */
 export const withoutThoughts = (text: string) =>
   text
@@ -27,7 +41,7 @@ export async function* withoutReasoning(
   let recent = ''
   let isClosed = false
   let hasBegun = false
-  for await (const piece of pieces) {
+  for await (const piece of withOneName(pieces)) {
     const fresh = held.length || hasBegun ? piece : piece.trimStart()
     if (!fresh) continue
     start = (start + fresh).slice(0, THINK.length)

@@ -12,12 +12,29 @@ const signaturesOf = (name: string) => [
   `【${name}】`,
 ]
 
+const calledAs = (name: string) => [`**${name}**`, name]
+/** "（笑）：" between a name and what is said. */
+const direction = /^([（(][^（）()\n]{1,20}[)）])[：:]/
+const directionBegun = /^[（(][^（）()\n]{0,20}[)）]?$/
+
+/** A text without the name before it, but with what its speaker does; undefined when it has none. */
+function withoutName(text: string, name: string): string | undefined {
+  const signature = signaturesOf(name).find((one) => text.startsWith(one))
+  if (signature) return text.slice(signature.length)
+  const rest = calledAs(name).flatMap((called) => (text.startsWith(called) ? text.slice(called.length) : []))
+  return rest.find((one) => direction.test(one))?.replace(direction, '$1')
+}
+
+/** Whether more text could complete a name. */
+const isNameBegun = (text: string, name: string) =>
+  signaturesOf(name).some((signature) => signature !== text && signature.startsWith(text)) ||
+  calledAs(name).some((called) => text.startsWith(called) && directionBegun.test(text.slice(called.length)))
+
 /**
  * For a reply in pieces: gives what may be shown of each, without the "name：" that models like to put before what a
  * character says. Only a reply that begins with it loses it on later lines, too: elsewhere it may belong to a dialogue.
  */
 export function signatureFilter(name: string) {
-  const signatures = signaturesOf(name)
   let held = ''
   let place: 'start' | 'signed' | 'within' = 'start'
   let isSigned: boolean | undefined
@@ -34,12 +51,12 @@ export function signatureFilter(name: string) {
     held += piece
     while (held) {
       if (place === 'start') {
-        if (signatures.some((signature) => signature !== held && signature.startsWith(held))) break
-        const signature = signatures.find((one) => held.startsWith(one))
-        isSigned ??= signature !== undefined
+        if (isNameBegun(held, name)) break
+        const text = withoutName(held, name)
+        isSigned ??= text !== undefined
         if (!isSigned) return said + pass()
-        held = held.slice(signature?.length ?? 0)
-        place = signature ? 'signed' : 'within'
+        held = text ?? held
+        place = text === undefined ? 'within' : 'signed'
       } else if (place === 'signed') {
         held = held.trimStart()
         if (held) place = 'within'
@@ -75,7 +92,9 @@ export function unsigned(text: string, name: string): string {
 /** What a group's member says itself: some models go on with the answers of the others, each after a name. */
 export function ownLines(text: string, { group }: Pick<Scene, 'group'>): string {
   const lines = text.split('\n')
-  const signatures = (group?.members ?? []).flatMap(({ name }) => signaturesOf(name))
-  const end = lines.findIndex((line) => signatures.some((signature) => line.trim().startsWith(signature)))
+  const others = group?.members ?? []
+  const end = lines.findIndex((line) =>
+    others.some(({ name }) => withoutName(line.trim(), name) !== undefined),
+  )
   return end > 0 ? lines.slice(0, end).join('\n').trimEnd() : text
 }
