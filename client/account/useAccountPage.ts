@@ -18,7 +18,8 @@ import { passwordChangeTexts, passwordResetTexts } from './security/securityText
 import { usePasswordChange, usePasswordReset } from './security/usePasswordForms.ts'
 
 function createAccountPage() {
-  const notifyOnReply = ref(false)
+  /** Undefined until the settings have been read. */
+  const notifyOnReply = ref<boolean>()
   const version = ref('...')
   const skills = shallowRef<ListedSkill[]>([])
   const agents = shallowRef<Agent[]>([])

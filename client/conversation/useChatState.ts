@@ -79,7 +79,8 @@ export function useChatState(slug: string) {
     /** The decoration that the user chose for all bubbles. */
     bubbleStyle: deviceStorage.text('bubbleStyle') ?? '',
     /** Replies of this character stay in one bubble. */
-    isNoSplit: ref(false),
+    /** Undefined until the settings have been read. */
+    isNoSplit: ref<boolean>(),
 
     joined,
     /** The screen was left: late responses must not change it. */

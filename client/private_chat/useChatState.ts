@@ -38,8 +38,9 @@ export function useChatState(arrived: Agent) {
   const record = computed(() => ({ ...arrived, ...agentStore.getAgentById(chatKey) }))
   const agent = computed(() => displayedAgent(record.value))
   const history = privateHistoryOf(chatKey)
-  const splitsActions = ref(false)
-  const rows = computed(() => buildDisplayRows(history.messages.value, splitsActions.value))
+  /** Undefined until the settings have been read, like `isOneBubble`. */
+  const splitsActions = ref<boolean>()
+  const rows = computed(() => buildDisplayRows(history.messages.value, splitsActions.value === true))
   const view = useMessageWindow(
     () => rows.value,
     ({ key }) => key,
@@ -71,7 +72,7 @@ export function useChatState(arrived: Agent) {
     /** The bubble decoration chosen in the skill chat. */
     decoration: deviceStorage.text('bubbleStyle') ?? '',
     splitsActions,
-    isOneBubble: ref(false),
+    isOneBubble: ref<boolean>(),
 
     input: shallowRef<TextBox | null>(null),
     draft: ref(''),

@@ -2,7 +2,8 @@ import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { applyBubbleSettings } from '../conversation/chatkit/bubbleLook.ts'
 import { backgroundForms, chatBackgroundCss } from '../home/backgrounds/chatBackground.ts'
 import { setRootVariable } from '../kit/rootVariable.ts'
-import { type AppSettings, changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
+import { type AppSettings, readSettings } from '../shell/settings.ts'
+import { noSplitSwitch, settingsSwitch } from '../shell/settingsSwitch.ts'
 import { applyTheme } from '../shell/theme/theme.ts'
 import type { ChatState } from './useChatState.ts'
 
@@ -19,24 +20,6 @@ export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed 
     } catch (failure) {
       console.warn('The chat settings could not be read', failure)
     }
-  }
-
-  const save = (change: (settings: AppSettings) => AppSettings) =>
-    void changeSettings(change).catch((failure) => console.warn('A chat setting could not be saved', failure))
-
-  function toggleSplitAction() {
-    const isOn = !splitsActions.value
-    splitsActions.value = isOn
-    save((stored) => ({ ...stored, split_action_messages: isOn }))
-  }
-
-  function toggleNoSplit() {
-    const isOn = !isOneBubble.value
-    isOneBubble.value = isOn
-    save((stored) => ({
-      ...stored,
-      chat_nosplit_agents: withSwitch(stored.chat_nosplit_agents, chatKey, isOn),
-    }))
   }
 
   const background = computed(() =>
@@ -58,8 +41,11 @@ export function useModes({ chatKey, agent, splitsActions, isOneBubble, isClosed 
 
   return {
     loadModes,
-    toggleSplitAction,
-    toggleNoSplit,
+    toggleSplitAction: settingsSwitch(splitsActions, (stored, isOn) => ({
+      ...stored,
+      split_action_messages: isOn,
+    })),
+    toggleNoSplit: noSplitSwitch(isOneBubble, 'chat_nosplit_agents', () => chatKey),
     hasOwnBackground: computed(() => background.value !== ''),
   }
 }

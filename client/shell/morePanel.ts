@@ -8,6 +8,7 @@ export interface MorePanelItem {
   type?: 'link' | 'switch' | 'slide'
   /** At the right end; for a slide row also the position of its slider. */
   value?: string | number
+  /** Of a switch; undefined while its state isn't known. */
   checked?: boolean
   onClick?: () => void
   onInput?: (event: Event) => void

@@ -2,6 +2,8 @@ import { ref } from 'vue'
 import { applyBubbleSettings } from '../../conversation/chatkit/bubbleLook.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
+import { showToast } from '../../shell/notices/notices.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { changeSettings, readSettings } from '../../shell/settings.ts'
 import { getThemeId } from '../../shell/theme/theme.ts'
 import { type ThemeMode, useThemeChoice } from '../flows/useThemeChoice.ts'
@@ -40,8 +42,9 @@ export function usePageSettings() {
       await changeSettings((settings) => (isThemeUnsaved ? { ...settings, theme: theme.value } : settings))
       isThemeUnsaved = false
       tellSaved(true)
-    } catch {
+    } catch (failure) {
       tellSaved(false)
+      showToast(failureText(failure, '设置保存失败'), 'error')
     }
   }
 

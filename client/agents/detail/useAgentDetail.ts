@@ -3,9 +3,9 @@ import { useRoute, useRouter } from 'vue-router'
 import { type Agent, displayedAgent } from '../../../contract/agent.ts'
 import { fieldsOf, idOf, textOf } from '../../../contract/fields.ts'
 import { tabStorage } from '../../kit/storage.ts'
-import { showToast } from '../../shell/notices/notices.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
-import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import { readSettings } from '../../shell/settings.ts'
+import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { useRelationship } from '../useRelationship.ts'
 
@@ -38,11 +38,11 @@ export function useAgentDetail() {
   const settingsKey = computed(() => agent.value?.id || agent.value?.slug || agent.value?.name || '')
   const displayName = computed(() => agent.value?.remark || agent.value?.name || 'ta')
   const { relationshipLabel, knownText, loadRelationship } = useRelationship(agent)
-  const isUnsplit = ref(false)
+  const isUnsplit = ref<boolean>()
 
   async function loadUnsplit() {
     const settings = await readSettings().catch(() => undefined)
-    isUnsplit.value = Boolean(settings?.chat_nosplit_agents?.[settingsKey.value])
+    if (settings) isUnsplit.value = Boolean(settings.chat_nosplit_agents?.[settingsKey.value])
   }
 
   watch(
@@ -60,20 +60,6 @@ export function useAgentDetail() {
       () => agentStore.patchAgent(settingsKey.value, { splitAction: agent.value?.splitAction !== true }),
       '保存失败',
     )
-
-  async function toggleUnsplit() {
-    const isOn = !isUnsplit.value
-    isUnsplit.value = isOn
-    try {
-      await changeSettings((settings) => ({
-        ...settings,
-        chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, settingsKey.value, isOn),
-      }))
-    } catch {
-      isUnsplit.value = !isOn
-      showToast('设置保存失败', 'error')
-    }
-  }
 
   function openMoments() {
     tabStorage.remove('moments_agent')
@@ -96,7 +82,7 @@ export function useAgentDetail() {
     knownText,
     isUnsplit,
     toggleSplitAction,
-    toggleUnsplit,
+    toggleUnsplit: noSplitSwitch(isUnsplit, 'chat_nosplit_agents', () => settingsKey.value),
     openMoments,
     openLife,
   }

@@ -1,11 +1,12 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, type Ref, reactive, ref, shallowRef, watch } from 'vue'
 import type { GroupSafetyNotice } from '../../../contract/groupChat.ts'
 import { useSafety } from '../../conversation/chatkit/safety/useSafety.ts'
 import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
 import { backgroundForms, chatBackgroundCss } from '../../home/backgrounds/chatBackground.ts'
 import { readGroupBackgrounds } from '../../home/backgrounds/groupBackgrounds.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import { readSettings } from '../../shell/settings.ts'
+import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import type { GroupChat, GroupMessage, Quote } from './groupRecord.ts'
 import { findGroup, loadGroups, rememberLastGroup, saveGroups } from './groupStore.ts'
 
@@ -28,27 +29,28 @@ function useBackgrounds() {
 
 /** The no-split switches by group id: a reply is split by its own group's setting, even when another group is open. */
 function useNoSplit() {
-  const switches = reactive(new Map<string, boolean>())
-  const groupNoSplit = (id = '') => switches.get(id) ?? false
-  let toggles = 0
+  const switches = new Map<string, { isOn: Ref<boolean | undefined>; toggle: () => Promise<boolean> }>()
+
+  function switchOf(id: string) {
+    const known = switches.get(id)
+    if (known) return known
+    const isOn = ref<boolean>()
+    const made = { isOn, toggle: noSplitSwitch(isOn, 'chat_nosplit_groups', () => id) }
+    switches.set(id, made)
+    return made
+  }
 
   async function loadGroupNoSplit(id: string) {
-    const before = toggles
     const settings = await readSettings().catch(() => undefined)
-    if (toggles === before) switches.set(id, Boolean(settings?.chat_nosplit_groups?.[id]))
+    if (settings) switchOf(id).isOn.value = Boolean(settings.chat_nosplit_groups?.[id])
   }
 
-  function toggleGroupNoSplit(id: string) {
-    const isOn = !groupNoSplit(id)
-    toggles++
-    switches.set(id, isOn)
-    changeSettings((settings) => ({
-      ...settings,
-      chat_nosplit_groups: withSwitch(settings.chat_nosplit_groups, id, isOn),
-    })).catch((failure) => console.warn('save zq nosplit failed', failure))
+  return {
+    /** Undefined until the settings have been read. */
+    groupNoSplit: (id = '') => switchOf(id).isOn.value,
+    loadGroupNoSplit,
+    toggleGroupNoSplit: (id: string) => switchOf(id).toggle(),
   }
-
-  return { groupNoSplit, loadGroupNoSplit, toggleGroupNoSplit }
 }
 
 /** What the group tab holds for as long as the agents page is open. */

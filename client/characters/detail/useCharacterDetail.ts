@@ -9,7 +9,8 @@ import { apiClient } from '../../shell/requests/apiClient.ts'
 import { exportChat } from '../../shell/requests/exportChat.ts'
 import { isRefusal } from '../../shell/requests/replies.ts'
 import { at, checked, json, raw } from '../../shell/requests/requestTable.ts'
-import { changeSettings, readSettings, withSwitch } from '../../shell/settings.ts'
+import { readSettings } from '../../shell/settings.ts'
+import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { isBlocked as readBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
 import { forgetUnsent } from '../../shell/stores/unsentMessages.ts'
@@ -43,10 +44,10 @@ export function useCharacterDetail(slug: string) {
   const remark = ref(remarkOf(slug))
   const displayName = computed(() => remark.value || card.value.name)
   const relationship = ref(relationshipLabel(0))
-  const isNoSplit = ref(false)
+  const isNoSplit = ref<boolean>()
+  const toggleNoSplit = noSplitSwitch(isNoSplit, 'chat_nosplit_agents', () => slug)
   const background = ref('')
   const isBlocked = ref(readBlocked(slug))
-  let isSwitchTouched = false
   let isBlockTouched = false
 
   async function loadCharacter() {
@@ -62,12 +63,6 @@ export function useCharacterDetail(slug: string) {
     else if (success !== false) relationship.value = relationshipLabel(numberOf(closeness, 0))
   }
 
-  const storeNoSplit = (isOn: boolean) =>
-    changeSettings((settings) => ({
-      ...settings,
-      chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, isOn),
-    })).catch(nothing)
-
   async function loadBackground() {
     const settings = await readSettings().catch(nothing)
     if (settings) background.value = settings.chat_background_per_role?.[slug] ?? ''
@@ -75,16 +70,11 @@ export function useCharacterDetail(slug: string) {
   }
 
   async function loadNoSplit() {
-    const stored = (await loadBackground())?.chat_nosplit_agents?.[slug]
+    const settings = await loadBackground()
+    if (!settings) return
+    isNoSplit.value = settings.chat_nosplit_agents?.[slug] === true
     // The official character's replies are always split
-    if (isOfficial && stored !== undefined) await storeNoSplit(false)
-    if (!isOfficial && !isSwitchTouched) isNoSplit.value = stored === true
-  }
-
-  function setNoSplit(isOn = false) {
-    isSwitchTouched = true
-    isNoSplit.value = isOn
-    void storeNoSplit(isOn)
+    if (isOfficial && isNoSplit.value) await toggleNoSplit()
   }
 
   async function editRemark() {
@@ -164,7 +154,7 @@ export function useCharacterDetail(slug: string) {
     isBlocked,
     background,
     loadBackground,
-    setNoSplit,
+    toggleNoSplit,
     editRemark,
     clearChat,
     exportChat: () => exportChat(slug),

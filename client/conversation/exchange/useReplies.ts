@@ -57,7 +57,7 @@ export function useReplies(chat: ChatState) {
     const shown = chat.messages.value.at(-1)
     if (shown?.role === 'assistant' && shown.content === whole.content) return []
     const { role, ts } = whole
-    const bubbles = bubblesOf(whole.content, chat.isNoSplit.value)
+    const bubbles = bubblesOf(whole.content, chat.isNoSplit.value === true)
     const last = bubbles.length - 1
     return bubbles.map((content, place) => (place === last ? { ...whole, content } : { role, ts, content }))
   }

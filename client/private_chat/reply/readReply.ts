@@ -87,7 +87,7 @@ export async function readReply(
 
   async function take(event: PrivateChatStreamEvent) {
     const wasEnded = reply.isEnded
-    reply = foldReply(reply, event, chat.isOneBubble.value)
+    reply = foldReply(reply, event, chat.isOneBubble.value === true)
     if (event.type !== 'content')
       await waitForPictures(reply.finished.flatMap((text) => takeOwnPictures(text).pictures))
     addBubbles(reply.finished)

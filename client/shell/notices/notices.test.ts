@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../testing/fakeService.ts'
+import { getErrors } from '../errorLog.ts'
 import { chatcardNotice, hideChatcardNotice, watchChatcard } from './chatcard.ts'
 import {
   askConfirm,
@@ -25,6 +26,12 @@ const texts = () => toasts.value.map(({ text }) => text)
 test('a fourth toast pushes the first out', () => {
   for (const text of ['一', '二', '三', '四']) showToast(text)
   expect(texts()).toEqual(['二', '三', '四'])
+})
+
+test('a failure that the user is told of stays in the error log', () => {
+  showToast('已保存', 'success')
+  showToast('导出失败，请重试', 'error')
+  expect(getErrors()).toMatchObject([{ source: 'toast', msg: '导出失败，请重试' }])
 })
 
 test('of two equal toasts the older one goes first', () => {

@@ -1,5 +1,6 @@
 import { reactive, ref } from 'vue'
 import { safeAddress } from '../../kit/addresses.ts'
+import { recordError } from '../errorLog.ts'
 import { showChatcardAlert } from './chatcard.ts'
 
 export { showChatcardAlert }
@@ -39,8 +40,9 @@ const MOST_TOASTS = 3
 export const toasts = ref<Toast[]>([])
 let lastToast = 0
 
-/** Shows a toast over every screen; at most three at once. */
+/** Shows a toast over every screen; at most three at once. What went wrong also stays in the error log. */
 export function showToast(text: string, kind: ToastKind = 'info') {
+  if (kind === 'error') recordError('toast', text, location.hash)
   lastToast += 1
   toasts.value = [...toasts.value, { id: lastToast, text, kind }].slice(-MOST_TOASTS)
   setTimeout(() => {

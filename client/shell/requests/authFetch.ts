@@ -113,7 +113,7 @@ export async function authFetch(
       if (init.signal?.aborted) throw failure
       const isLate = controller.signal.aborted
       // The global guard sees a timeout as an abort by the caller, so the failure is recorded here
-      if (isLate) noteRead(url, init, true)
+      if (isLate) noteRead(url, init, failure)
       if (isLast) {
         say(isLate ? '请求超时，请检查网络' : '请求失败，请稍后重试', 'error')
         throw failure

@@ -34,14 +34,14 @@ export function globalFetchPatch(platformFetch: typeof fetch): typeof fetch {
     try {
       const response = await platformFetch(input, { ...init, signal: options.signal ?? controller.signal })
       if (key) forgetUnanswered(url)
-      noteRead(url, init, response.status === 500)
+      noteRead(url, init, response.status === 500 && 'HTTP 500')
       const isHandled = new Headers(options.headers ?? request?.headers).get('X-Rerev-Auth-Handled')
       if (response.status === 401 && !isHandled) endRefusedLogin(url, token)
       return response
     } catch (failure) {
       if (key) rememberUnanswered(url, options, key)
       const isWithdrawn = options.signal?.aborted && options.signal.reason?.name !== 'TimeoutError'
-      if (!isWithdrawn) noteRead(url, init, true)
+      if (!isWithdrawn) noteRead(url, init, failure)
       throw failure
     } finally {
       clearTimeout(timer)

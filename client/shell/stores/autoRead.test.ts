@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fakeService, offline } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
+import { toasts } from '../notices/notices.ts'
 import { autoReadStore } from './autoRead.ts'
 
 /** Answers what the service knows and notes what it is told. */
@@ -28,6 +29,22 @@ test('each switch is told to the service, a blank id to nobody', async () => {
       ['/api/chat/%E5%AE%89/auto-read', true],
       ['/api/chat/%E5%AE%89/auto-read', false],
     ])
+})
+
+test.each([
+  { answer: {}, kind: 'success' },
+  { answer: refused(500, { error: '出错了' }), kind: 'error' },
+  { answer: refused(404), kind: 'success' }, // A character that is known to this device alone
+])('"off" holds at once, and is only said to be done after the answer: $kind', async ({ answer, kind }) => {
+  toasts.value = []
+  autoReadStore.setAutoReadFor('eva', true, true)
+  const held = heldAnswer()
+  fakeService({ 'POST *': held.answer })
+  const switched = autoReadStore.toggleAutoReadFor('eva')
+  expect([autoReadStore.isAutoRead('eva'), toasts.value]).toEqual([false, []])
+  held.give(answer)
+  await switched
+  expect([autoReadStore.isAutoRead('eva'), toasts.value[0]?.kind]).toEqual([false, kind])
 })
 
 test.each([

@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
-import { requestJson } from '../requests/authFetch.ts'
+import { authFetch, requestJson } from '../requests/authFetch.ts'
+import { judgeReply, Refusal } from '../requests/replies.ts'
 
 const KEY = 'rerev_auto_read_agents'
 
@@ -32,6 +33,13 @@ const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
 /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
 let lastSync: Promise<unknown> = Promise.resolve()
 
+async function tell(id: string, on: boolean) {
+  const response = await authFetch(pathOf(id), jsonPost({ auto_read: on }), { silent: true })
+  if (response.status === 404) return // The character is known to this device alone, and so is its switch
+  const reply: unknown = await response.json()
+  if (!response.ok || !judgeReply(reply, '').done) throw new Refusal(reply, response.status)
+}
+
 /** For which characters, by slug or agent id, every reply is read aloud. The service is kept informed. */
 export const autoReadStore = reactive({
   autoReadByAgent: storedSwitches(KEY),
@@ -48,18 +56,22 @@ export const autoReadStore = reactive({
     const { [own]: _old, ...others } = autoReadStore.autoReadByAgent
     autoReadStore.autoReadByAgent = on ? { ...others, [own]: true } : others
     deviceStorage.setJson(KEY, autoReadStore.autoReadByAgent)
-    if (!noSync) autoReadStore.syncToBackend(own, on)
+    if (!noSync) void autoReadStore.syncToBackend(own, on)
   },
 
-  toggleAutoReadFor(id: Id) {
+  /** In the messengers the service speaks by this switch, and charges for it: "off" is said once it knows. */
+  async toggleAutoReadFor(id: Id) {
     if (!idOf(id)) return
     const on = !autoReadStore.isAutoRead(id)
-    autoReadStore.setAutoReadFor(id, on)
-    showToast(on ? '🔊 已开启该角色自动朗读' : '🔇 已关闭该角色自动朗读', 'success')
+    autoReadStore.setAutoReadFor(id, on, true)
+    const isTold = await autoReadStore.syncToBackend(id, on)
+    if (autoReadStore.isAutoRead(id) !== on) return // A later tap has the last word
+    if (isTold) showToast(on ? '🔊 已开启该角色自动朗读' : '🔇 已关闭该角色自动朗读', 'success')
+    else showToast(`自动朗读只在本机${on ? '开启' : '关闭'}了，服务还没收到；下次打开聊天时再试`, 'error')
   },
 
   onAutoReadToolClick(id: Id) {
-    autoReadStore.toggleAutoReadFor(id)
+    void autoReadStore.toggleAutoReadFor(id)
   },
 
   /** Runs `action` only when the character's replies are read aloud. */
@@ -69,15 +81,19 @@ export const autoReadStore = reactive({
     return true
   },
 
-  syncToBackend(id: Id, on: boolean) {
+  /** False when the service couldn't be told. The switch works without it, and the next visit tells again. */
+  syncToBackend(id: Id, on: boolean): Promise<boolean> {
     const own = idOf(id)
-    if (!own) return
+    if (!own) return Promise.resolve(false)
     noteUntold(own, true)
     const send = async () => {
-      await requestJson(pathOf(own), jsonPost({ auto_read: on }))
+      await tell(own, on)
       if (autoReadStore.isAutoRead(own) === on) noteUntold(own, false)
+      return true
     }
-    lastSync = lastSync.then(send).catch(() => {}) // The switch works without it, and the next visit tells again
+    const told = lastSync.then(send).catch(() => false)
+    lastSync = told
+    return told
   },
 
   /** Adopts the service's value, or sends the local one if the service has none. */
@@ -85,13 +101,13 @@ export const autoReadStore = reactive({
     const own = idOf(id)
     if (!own) return
     const before = autoReadStore.isAutoRead(own)
-    if (untold.has(own)) return autoReadStore.syncToBackend(own, before)
+    if (untold.has(own)) return void autoReadStore.syncToBackend(own, before)
     try {
       const reply = await requestJson<{ auto_read?: unknown } | null>(pathOf(own))
       if (autoReadStore.isAutoRead(own) !== before) return // The user was faster
       const known = reply?.auto_read
       if (known !== undefined && known !== null) autoReadStore.setAutoReadFor(own, Boolean(known), true)
-      else if (before) autoReadStore.syncToBackend(own, true)
+      else if (before) void autoReadStore.syncToBackend(own, true)
     } catch {
       // The switch stays as it is
     }

@@ -58,7 +58,7 @@ export function useSending(state: GroupState) {
     if (answered) markAwaited(answered, true)
     const isKnown = await runGroupReplyStream(request, {
       answered,
-      groupNoSplit: () => state.groupNoSplit(group.id),
+      groupNoSplit: () => state.groupNoSplit(group.id) === true,
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
       isWatched: () => isWatched(group),
