@@ -18,10 +18,10 @@ function service(known: unknown) {
 test('each switch is told to the service, a blank id to nobody', async () => {
   const told = service(null)
   autoReadStore.setAutoReadFor('  ', true)
-  autoReadStore.toggleAutoReadFor(' 安 ')
+  void autoReadStore.toggleAutoReadFor(' 安 ')
   expect(autoReadStore.isAutoRead('安')).toBe(true)
   expect(JSON.parse(localStorage.getItem('rerev_auto_read_agents') ?? '')).toEqual({ 安: true })
-  autoReadStore.toggleAutoReadFor('安')
+  void autoReadStore.toggleAutoReadFor('安')
   expect(autoReadStore.isAutoRead('安')).toBe(false)
   await expect
     .poll(() => told)
