@@ -46,6 +46,24 @@ test('the groups of all backed-up devices are restored together', () => {
   expect(localStorage.getItem('zq_refresh')).toBeNull()
 })
 
+test('notes and photos of the desk are restored with their widgets, and only with them', () => {
+  const desk = (...ids: string[]) => JSON.stringify({ blocks: ids.map((id) => ({ id, type: 'widget' })) })
+  const snapshot = {
+    'rerev_note_v1_widget:note:a': '买橘子',
+    'rerev_widget_photo_widget:photo:b': 'data:,',
+    rerev_countdown_date: '2026-03-01',
+    rerev_launcher_v1: desk('widget:note:a', 'widget:photo:b'),
+  }
+  importLocalSettings(snapshot)
+  expect(exportLocalSettings()).toEqual(snapshot)
+
+  localStorage.clear()
+  const here = { 'rerev_note_v1_widget:note:a': '', rerev_launcher_v1: desk('widget:note:a') }
+  for (const [key, text] of Object.entries(here)) localStorage.setItem(key, text)
+  importLocalSettings(snapshot)
+  expect(exportLocalSettings()).toEqual({ ...here, rerev_countdown_date: '2026-03-01' })
+})
+
 const said = (text: string, minute: number, more = {}) => ({
   type: 'user',
   text,
@@ -57,6 +75,13 @@ test.each([
   ['rerev_pet_fragments', 3, 90, 90],
   ['rerev_pet_fragments', 90, 3, 90],
   ['rerev_pet_unlocked', { mao: true }, { mao: true, chai: true }, { mao: true, chai: true }],
+  ['rerev_pet_v2', { affinity: 0 }, { affinity: 60 }, { affinity: 60, openCharges: {} }],
+  [
+    'rerev_pet_v2',
+    { affinity: 0, affinitySnapshot: 60, alive: false },
+    { affinity: 60 },
+    { affinity: 0, affinitySnapshot: 60, alive: false },
+  ],
   ['rerev_album_v1', [{ id: 'a' }], [{ id: 'b' }, { id: 'a' }], [{ id: 'a' }, { id: 'b' }]],
   [
     'rerev_my_voices',

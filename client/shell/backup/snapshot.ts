@@ -1,5 +1,5 @@
 import { type BackupSnapshot, otherSnapshots } from '../../../contract/backup.ts'
-import { fieldsOf } from '../../../contract/fields.ts'
+import { fieldsOf, idOf, listOf, recordOf } from '../../../contract/fields.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { holdsDefault } from '../../kit/storedDefaults.ts'
 import { showToast } from '../notices/notices.ts'
@@ -31,16 +31,27 @@ function textFor(key: string, backedUp: string, overwrite: boolean) {
   const uniting = storedRecordOf(key)?.unites ?? 'device'
   if (overwrite || holdsDefault(key) || here === undefined) return backedUp
   // Screens write these as soon as they open, so an empty one doesn't mean that the user emptied it
-  if (uniting !== 'device' && emptyTexts.includes(here)) return backedUp
+  if (uniting !== 'device' && uniting !== 'widget' && emptyTexts.includes(here)) return backedUp
   return united(uniting, here, backedUp)
+}
+
+const isOfWidget = (key: string) => storedRecordOf(key)?.unites === 'widget'
+
+function isOnDesk(key: string) {
+  const { blocks } = recordOf(deviceStorage.json('rerev_launcher_v1'))
+  return listOf(blocks, fieldsOf).some(({ id }) => key.endsWith(`_${idOf(id)}`))
 }
 
 /** Gives the number of keys written. Without `overwrite`, nothing that the device holds is lost. */
 export function importLocalSettings(snapshot: unknown, { overwrite = false } = {}): number {
   let written = 0
   let isFull = false
-  for (const [key, value] of Object.entries(fieldsOf(snapshot) ?? {})) {
-    if (!isAllowed(key)) continue
+  // The desk comes before what its widgets show
+  const entries = Object.entries(fieldsOf(snapshot) ?? {}).sort(
+    ([one], [other]) => Number(isOfWidget(one)) - Number(isOfWidget(other)),
+  )
+  for (const [key, value] of entries) {
+    if (!isAllowed(key) || (isOfWidget(key) && !isOnDesk(key))) continue
     const text = textFor(key, typeof value === 'string' ? value : JSON.stringify(value), overwrite)
     if (text === undefined) continue
     if (deviceStorage.setText(key, text)) written++

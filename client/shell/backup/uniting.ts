@@ -1,5 +1,5 @@
 // How a record of the device and the backup's copy of it become one, beyond "the device's wins".
-import { type Fields, fieldsOf, idOf, listOf, numberOf, recordOf } from '../../../contract/fields.ts'
+import { type Fields, fieldsOf, idOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { toMillis } from '../../kit/time.ts'
 import type { Uniting } from '../storedKeys/storedRecord.ts'
 
@@ -69,6 +69,15 @@ function unitedVoices(here: unknown, there: unknown) {
   }
 }
 
+function unitedPet(here: unknown, there: unknown) {
+  const isCaredFor = (pet: unknown) => {
+    const { name, affinity, affinitySnapshot } = recordOf(pet)
+    return textOf(name) !== '' || numberOf(affinity) + numberOf(affinitySnapshot) > 0
+  }
+  if (isCaredFor(here) || !isCaredFor(there)) return here
+  return { ...recordOf(there), openCharges: {} } // The other device asks for their answers itself
+}
+
 const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown) => unknown>> = {
   greatest: (here, there) => Math.max(numberOf(here), numberOf(there)),
   allTrue: (here, there) => {
@@ -78,6 +87,7 @@ const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown) => unkno
   items: joined,
   groups: unitedGroups,
   voices: unitedVoices,
+  pet: unitedPet,
 }
 
 function parsed(text: string): unknown {

@@ -4,6 +4,7 @@ const account = { owner: 'account' } satisfies StoredRecord
 const backedUp = { owner: 'account', unites: 'device' } satisfies StoredRecord
 const handmade = { owner: 'account', isHandmade: true } satisfies StoredRecord
 const handmadeBackedUp = { ...backedUp, isHandmade: true } satisfies StoredRecord
+const ofWidget = { owner: 'account', unites: 'widget', isHandmade: true } satisfies StoredRecord
 const backedUpUnlessEmpty = { owner: 'account', unites: 'deviceUnlessEmpty' } satisfies StoredRecord
 
 export const accountRecords = {
@@ -52,26 +53,26 @@ export const accountRecords = {
   'rerev_open_request_*': account,
 
   // Home
-  rerev_anniv_date: handmade,
-  'rerev_anniv_date_*': handmade,
-  rerev_anniv_role: handmade,
-  'rerev_anniv_role_*': handmade,
-  rerev_clock_style: handmade,
-  rerev_countdown_date: handmade,
-  rerev_countdown_v1: handmade,
-  'rerev_countdown_v1_*': handmade,
+  rerev_anniv_date: handmadeBackedUp,
+  'rerev_anniv_date_*': ofWidget,
+  rerev_anniv_role: handmadeBackedUp,
+  'rerev_anniv_role_*': ofWidget,
+  rerev_clock_style: handmadeBackedUp,
+  rerev_countdown_date: handmadeBackedUp,
+  rerev_countdown_v1: handmadeBackedUp,
+  'rerev_countdown_v1_*': ofWidget,
   rerev_favorites_v1: backedUp,
   rerev_home_block_order_v1: account,
   rerev_home_compact_v1: account,
   rerev_launcher_v1: handmadeBackedUp,
   rerev_launcher_v1_default: account,
-  rerev_note_v1: handmade,
-  'rerev_note_v1_*': handmade,
+  rerev_note_v1: handmadeBackedUp,
+  'rerev_note_v1_*': ofWidget,
   rerev_page2_b_layout_v2: account,
   rerev_steps_base_v1: account,
   rerev_water_v1: account,
   rerev_weather_v1: account,
-  'rerev_widget_photo_*': handmade,
+  'rerev_widget_photo_*': ofWidget,
   rerev_widget_sizes: handmadeBackedUp,
 
   // Characters and chats
@@ -95,7 +96,7 @@ export const accountRecords = {
   rerev_album_v1: { owner: 'account', unites: 'items', isHandmade: true },
   rerev_music_chat: backedUp,
   rerev_music_current: account,
-  rerev_music_favs: handmade,
+  rerev_music_favs: handmadeBackedUp,
   rerev_music_history: account,
   rerev_music_state: backedUp,
   rerev_my_voices: { owner: 'account', unites: 'voices' },
@@ -109,7 +110,7 @@ export const accountRecords = {
   rerev_pet_fragments: { owner: 'account', unites: 'greatest', isHandmade: true },
   rerev_pet_trial: backedUp,
   rerev_pet_unlocked: { owner: 'account', unites: 'allTrue' },
-  rerev_pet_v2: account,
+  rerev_pet_v2: { owner: 'account', unites: 'pet' },
 
   // Plaza
   plaza_author_tips_v1: account,

@@ -14,6 +14,10 @@ export type Uniting =
   | 'groups'
   /** The voices of both copies, and the greater number of bought slots. */
   | 'voices'
+  /** The device's pet, unless nobody has cared for it yet: each start writes a new one. */
+  | 'pet'
+  /** What a widget shows. The key ends in the widget's id, and without that widget on the desk it isn't restored. */
+  | 'widget'
 
 export interface StoredRecord {
   /**
