@@ -162,7 +162,7 @@ function blocksOf(scene: Scene): string[] {
 }
 
 /** What a prompt can't do without. */
-const CORE = /^(你是|【(你是谁|怎么写)】)/
+const CORE = /^(你是|【(你是谁|怎么写|你记下的|现在))/
 /** In tokens; shorter ones would hold little more than their title. */
 const SHORTEST_CUT = 260
 

@@ -58,13 +58,18 @@ test.each([2048, 4096, 8192])(
       user(`第${round}件事：今天遇到了高中同学。`),
     ])
     const scene = sceneWith({
-      character: { ...character, persona, memory: persona, imageSharing: 'occasional' },
+      character: {
+        ...character,
+        persona,
+        memory: `${persona}\n- 你对芒果过敏`,
+        imageSharing: 'occasional',
+      },
       lines: rounds.flat(),
     })
     const [system, ...turns] = promptFor(scene, { contextLength })
     expect(turns.length).toBeGreaterThan(15)
     expect(turns.at(-1)?.content).toBe('第11件事：今天遇到了高中同学。')
-    expect(system?.content).toMatch(/【你是谁】\n你在旧车站工作。.+像真人发消息.+【现在】/s)
+    expect(system?.content).toMatch(/【你是谁】\n你在旧车站工作。.+像真人发消息.+芒果过敏.+【现在】/s)
     expect(system?.content).not.toContain('![')
     expect(sizeOfAll([{ content: system?.content }, ...turns])).toBeLessThanOrEqual(contextLength * 0.8)
   },
