@@ -10,6 +10,7 @@ import {
   withoutMiddle,
 } from '../engines/window.ts'
 import type { Fact, FactKind } from '../store/chats/facts.ts'
+import { HOUR_MS } from '../time.ts'
 import { type PictureName, picture, pictures } from './bundledMedia.ts'
 import { withinRoom } from './longMemory.ts'
 import { withNamedStickers } from './markup.ts'
@@ -48,7 +49,7 @@ const sharing = {
   off: '不发图。',
 }
 
-const stickerRules = `偶尔用表情，写成 [表情：微笑] 这样的标记。只有这些表情：${builtinStickers.map(({ name }) => name).join('、')}。`
+const stickerRules = `合你的性格时偶尔用表情，写成 [表情：微笑] 这样的标记。只有这些表情：${builtinStickers.map(({ name }) => name).join('、')}。`
 
 function markupRules({ character, isTextOnly }: Scene): string {
   if (isTextOnly) return '不发图片、表情和歌曲。'
@@ -58,6 +59,17 @@ function markupRules({ character, isTextOnly }: Scene): string {
 }
 
 const section = (title: string, text: string) => (text.trim() ? `【${title}】\n${text.trim()}` : '')
+
+/** In an ongoing talk it goes without saying. */
+const LONG_AGO_MS = 3 * HOUR_MS
+
+/** So that the character neither says good night again nor thinks that weeks ago was yesterday. */
+function lastTalk({ lines, now, group }: Scene) {
+  const newest = lines.at(-1)
+  const isAnswering = newest?.role === 'user' && now - newest.at < LONG_AGO_MS
+  const last = isAnswering ? lines.at(-2) : newest
+  return last && !group && now - last.at >= LONG_AGO_MS ? `你们上次聊天是${daytime(last.at)}。` : ''
+}
 
 const daytime = (now: number) =>
   new Date(now).toLocaleString('zh-CN', {
@@ -157,7 +169,10 @@ function blocksOf(scene: Scene): string[] {
       '你今天的生活',
       today ? [...today.events, today.weather, today.doing].filter(Boolean).join('\n') : '',
     ),
-    section('现在', `${daytime(now)}，你的心情${mood < 0.4 ? '有点低落' : mood > 0.7 ? '很好' : '平常'}。`),
+    section(
+      '现在',
+      `${daytime(now)}，你的心情${mood < 0.4 ? '有点低落' : mood > 0.7 ? '很好' : '平常'}。${lastTalk(scene)}`,
+    ),
   ].filter(Boolean)
 }
 

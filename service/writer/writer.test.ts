@@ -3,6 +3,7 @@ import { wholeText } from '../engines/chat.ts'
 import { testPeer } from '../engines/testPeer.ts'
 import { sizeOfAll } from '../engines/window.ts'
 import { testService } from '../testService.ts'
+import { HOUR_MS } from '../time.ts'
 import { promptFor, systemPromptFor } from './prompt.ts'
 import type { Character, Line, Scene } from './scene.ts'
 import { replyWriter } from './writer.ts'
@@ -79,6 +80,19 @@ test('after a greeting the prompt still begins with a turn of the user', () => {
   const scene = sceneWith({ lines: [said('早上好'), user('早')] })
   const [, ...turns] = promptFor(scene, { contextLength: 32_000 })
   expect(turns.map(({ role }) => role)).toEqual(['user', 'assistant', 'user'])
+})
+
+test.each([
+  ['after a quiet time', [said('晚安'), { ...user('早'), at: 14 * HOUR_MS }], true],
+  ['before a greeting', [user('晚安'), said('晚安')], true],
+  [
+    'in an ongoing talk',
+    [said('晚安'), { ...said('在吗'), at: 13 * HOUR_MS }, { ...user('在'), at: 14 * HOUR_MS }],
+    false,
+  ],
+])('the prompt tells when the two last talked: %s', (_when, lines, isTold) => {
+  const told = /上次聊天是1月1日/.test(systemPromptFor(sceneWith({ lines, now: 14 * HOUR_MS })))
+  expect(told).toBe(isTold)
 })
 
 test('"你" in the prompt is never the user, and features add their sections', () => {
