@@ -101,12 +101,12 @@ export function useChatState(arrived: Agent) {
     /** The id of the message that is being edited. */
     editedId: ref<number>(),
 
-    /** What every request for a reply holds, with the last `count` messages. */
-    requestFor: (message: string, count: number): PrivateChatRequest => ({
+    /** What every request for a reply holds, with the last `count` messages but the one that is sent `again`. */
+    requestFor: (message: string, count: number, again?: number): PrivateChatRequest => ({
       agent: record.value,
       message,
       history: history.messages.value
-        .filter(({ isUnsent }) => !isUnsent)
+        .filter(({ id, isUnsent }) => !isUnsent && id !== again)
         .slice(-count)
         .map((earlier) => ({ role: earlier.role, content: historyText(earlier, userStore.username) })),
       userName: userStore.username,

@@ -309,6 +309,29 @@ test('a message that was refused stays unsent over a reload, is kept from other 
   })
 })
 
+test('a message whose reply failed keeps its retry over another visit, until a reply has come', async () => {
+  const { id, say, service, texts } = await openChat({ [REPLY]: () => dataLines([{ type: 'error' }]) })
+  await say('在吗')
+  const stored = messagesOf(deviceStorage.json(`rerev_private_chat_${id}`))
+  expect(stored).toMatchObject([{ content: '在吗', isAwaited: true }])
+
+  service.answer({ [REPLY]: answer('在。'), 'GET /api/agent/history': { messages: stored, isWriting: true } })
+  const again = await mountComposable(() => providePrivateChat({ id, name: '晚' }))
+  const offersRetry = () => again.state.history.messages.value.filter(again.state.canSendAgain).length
+  await again.wait(300)
+  expect(offersRetry()).toBe(0) // The service still writes
+  service.answer({ 'GET /api/agent/history': { messages: stored, isWriting: false } })
+  await again.wait(3500)
+  expect(offersRetry()).toBe(1)
+
+  const [question] = again.state.history.messages.value
+  if (question) await again.state.sendAgain(question)
+  await again.wait(1000)
+  expect([texts(), offersRetry()]).toEqual([['在吗', '在。'], 0])
+  const [first, second] = service.bodies(REPLY)
+  expect(second).toMatchObject({ client_msg_id: first?.client_msg_id, history: [] })
+})
+
 test('what is said during a reply shows in the text box', async () => {
   const held = heldAnswer()
   const { say, chat, toasts } = await openChat({ [REPLY]: held.answer })

@@ -55,6 +55,10 @@ function saidBy(messages: PrivateMessage[]) {
     message.role === 'assistant' && (texts.get(spanOf(message))?.includes(spokenWords(message)) ?? false)
 }
 
+/** The id of the last reply, 0 before the first. */
+export const lastReplyIn = (messages: PrivateMessage[]) =>
+  messages.findLast(({ role }) => role === 'assistant')?.id ?? 0
+
 /**
  * The device's list after a look at the service's: without the messages for which the service has better ones. `fresh` are
  * those that it lacks. A reply that is `arriving` is left alone.
@@ -62,6 +66,7 @@ function saidBy(messages: PrivateMessage[]) {
 export function settled(local: PrivateMessage[], copy: ServiceCopy, isArriving: (id: number) => boolean) {
   const ids = new Set(copy.messages.map(({ id }) => id))
   const isSaid = saidBy(missingFrom(local, copy.messages))
+  const lastReply = Math.max(lastReplyIn(local), lastReplyIn(copy.messages))
   const fresh: PrivateMessage[] = []
   let hasChanged = false
   const list = local.flatMap((message) => {
@@ -72,9 +77,13 @@ export function settled(local: PrivateMessage[], copy: ServiceCopy, isArriving: 
     const isOutdated = isNew && (instead?.length === 0 ? copy.isWriting === false : isOld && isSaid(message))
     const isOpen = isNew && instead !== undefined && copy.isWriting !== undefined
     const hasArrived = message.isUnsent && !isNew
+    const isAwaited = ((hasArrived || message.isAwaited) && id > lastReply) || undefined
     const settledMessage =
       isOld || (instead && !isOpen) ? { ...message, isOld: undefined, instead: undefined } : message
-    const kept = hasArrived ? { ...settledMessage, isUnsent: undefined } : settledMessage
+    const kept =
+      hasArrived || isAwaited !== message.isAwaited
+        ? { ...settledMessage, isUnsent: undefined, isAwaited }
+        : settledMessage
     hasChanged ||= isOutdated || kept !== message
     if (isOutdated) return []
     if (isNew) fresh.push(kept)

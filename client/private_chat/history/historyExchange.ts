@@ -1,4 +1,4 @@
-import type { ShallowRef } from 'vue'
+import { ref, type ShallowRef } from 'vue'
 import { listOf, numberOf, optionalNumber } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { privateChatClient } from '../privateChatClient.ts'
@@ -42,6 +42,8 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   const arriving = new Set<number>()
   /** Told to the service while its messages were on the way, which may still hold them. */
   let justRemoved = { removed: [] as number[], cleared: 0 }
+  /** A reply may still come: the service writes one, or hasn't been asked yet. */
+  const isReplyDue = ref(true)
   let mustCompare = false
   let last: Promise<unknown> = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -133,6 +135,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     }
     const { list, fresh } = settled(messages.value, copy, (id) => arriving.has(id))
     receive(copy.messages, list)
+    isReplyDue.value = copy.isWriting === true
     if (!copy.isWriting) storage.setRemovals({ ...storage.removals(), words: [] })
     for (const { id } of fresh) unsent.add(id)
     await tell()
@@ -161,6 +164,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
 
   return {
     arriving,
+    isReplyDue,
     receive,
     compare: () => inTurn(compare),
     /** Hands over changed messages, and whatever was removed. */

@@ -105,6 +105,7 @@ function createHistory(agentId: string) {
     /** Oldest first. A change replaces the list and the changed message. */
     messages,
     nextTime,
+    isReplyDue: service.isReplyDue,
     has: (wanted: number | undefined) => messages.value.some(({ id }) => id === wanted),
 
     /** Shows the stored list at once, and makes it one with the service's when that has come. */
@@ -188,6 +189,16 @@ function createHistory(agentId: string) {
     update(id: number, fields: Partial<NewMessage>) {
       change(messages.value.map((message) => (message.id === id ? { ...message, ...fields } : message)))
       service.tellSoon(messages.value.filter((message) => message.id === id))
+    },
+
+    /** Nothing more comes for this message, so that it need not be sent again. */
+    settle(id: number | undefined) {
+      if (messages.value.some((message) => message.id === id && message.isAwaited))
+        change(
+          messages.value.map((message) =>
+            message.id === id ? { ...message, isAwaited: undefined } : message,
+          ),
+        )
     },
 
     /** On all devices. */

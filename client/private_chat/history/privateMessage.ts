@@ -12,6 +12,8 @@ export interface PrivateMessage extends CopiedMessage {
   isOld?: boolean
   /** The service hasn't taken it, so that the user can send it again. */
   isUnsent?: true
+  /** The service has taken it, and its reply hasn't come yet. */
+  isAwaited?: true
   star?: StarCard
   giftBox?: GiftBox
   musicCard?: MusicCard
@@ -47,6 +49,7 @@ export function messagesOf(list: unknown): PrivateMessage[] {
     previous = message.id
     if (id === undefined) message.isOld = true
     if (fields.isUnsent === true) message.isUnsent = true
+    if (fields.isAwaited === true) message.isAwaited = true
     if (fields.images) message.images = textsOf(fields.images)
     const quoted = fieldsOf(fields.replyTo)
     if (quoted) message.replyTo = { role: textOf(quoted.role), content: textOf(quoted.content) }
@@ -61,6 +64,7 @@ export const storedFormOf = ({
   id,
   isOld,
   isUnsent,
+  isAwaited,
   role,
   content,
   ts,
@@ -78,6 +82,7 @@ export const storedFormOf = ({
   star,
   instead,
   isUnsent,
+  isAwaited,
 })
 
 /** Gives messages without a time one each, rising in the order of the list. */

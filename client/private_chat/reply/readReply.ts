@@ -64,6 +64,7 @@ export async function readReply(
     switch (event.type) {
       case 'done':
         end()
+        history.settle(answered)
         written = event.written ?? []
         history.replyArrived(bubbles, written)
         void refreshCredits()
@@ -73,9 +74,11 @@ export async function readReply(
         chat.failureText.value = event.error || '出错了，请重试'
         break
       case 'content_intercepted':
+        history.settle(answered)
         showToast(event.message || '这条回复内容有问题，已自动拦截', 'error')
         break
       case 'safety_intervention':
+        history.settle(answered)
         joined.interruptCall?.(event.ai_reply)
         chat.safety.showSafety(event)
         break

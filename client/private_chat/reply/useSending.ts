@@ -1,8 +1,9 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
 import { reportChat } from '../../conversation/chatkit/reportChat.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { lastReplyIn } from '../history/difference.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 import type { ChatState } from '../useChatState.ts'
 import { postReply, refusalText, type WatchedRequest, watchedRequest } from './postReply.ts'
@@ -63,7 +64,7 @@ export function useSending(chat: ChatState) {
         isReplying.value = false
         return
       }
-      if (body.message_id) history.update(body.message_id, { isUnsent: undefined })
+      if (body.message_id) history.update(body.message_id, { isUnsent: undefined, isAwaited: true })
       if (await readReply(chat, response, request, body.message_id, bubbles)) return
     } catch {
       // No answer came; the signal tells why
@@ -168,14 +169,20 @@ export function useSending(chat: ChatState) {
     })
   }
 
+  const lastReply = computed(() => lastReplyIn(history.messages.value))
+  /** The service has taken it, and its reply failed. */
+  const isUnanswered = ({ id, isAwaited }: PrivateMessage) =>
+    Boolean(isAwaited) && id > lastReply.value && !isReplying.value && !history.isReplyDue.value
+
   /** The line at the end of the chat tells of the latest one while it is sent, and offers its retry. */
-  const canSendAgain = ({ id, isUnsent }: PrivateMessage) =>
-    Boolean(isUnsent) && (id !== latestId.value || !(isReplying.value || failureText.value))
+  const canSendAgain = (message: PrivateMessage) =>
+    (message.isUnsent || isUnanswered(message)) &&
+    (message.id !== latestId.value || !(isReplying.value || failureText.value))
 
   /** Sends a message that was left over, as by a reload. */
   async function sendAgain(message: PrivateMessage) {
     if (isReplying.value) return showToast('等 ta 说完再发吧')
-    const request = chat.requestFor(message.content, SENT_HISTORY)
+    const request = chat.requestFor(message.content, SENT_HISTORY, message.id)
     lastBody = { ...request, ...sentFieldsOf(message) }
     await retryLastSend()
   }

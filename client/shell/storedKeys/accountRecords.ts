@@ -91,7 +91,7 @@ export const accountRecords = {
   zq_remarks: handmadeBackedUp,
 
   // Voices, music and pictures
-  rerev_active_voice: backedUp,
+  rerev_active_voice: handmadeBackedUp,
   rerev_album_cols: account,
   rerev_album_v1: { owner: 'account', unites: 'items', isHandmade: true },
   rerev_music_chat: backedUp,

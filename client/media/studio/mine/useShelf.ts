@@ -61,8 +61,8 @@ export function useShelf() {
   }
 
   function setActiveVoice(id = '') {
+    if (!storeActiveVoiceId(id)) return // The user has been told that there is no room
     activeId.value = id
-    storeActiveVoiceId(id)
     const name = activeVoiceName.value
     if (slotWith(id)?.localOnly)
       showToast(`已选「${name}」为当前，但它是本地草稿，需「发布到广场」后才能作为聊天播报音`, 'info')
