@@ -41,8 +41,8 @@ const spokenWords = ({ content }: PrivateMessage) =>
   content.replace(/!\[[^[\]]*\]\([^()]*\)|\[[^[\]]*\]|\s/g, '')
 
 /**
- * Whether the service has a reply in its own words that an older version of the client stored as bubbles: these have no
- * id in common with it, so they are known by their text and their time.
+ * Whether the service has a reply in its own words that the device holds as bubbles, which an older version of the client
+ * stored or a lost connection cut off: these have no id in common with it, so they are known by their text and their time.
  */
 function saidBy(messages: PrivateMessage[]) {
   const texts = new Map<number, string>()
@@ -73,8 +73,10 @@ export function settled(local: PrivateMessage[], copy: ServiceCopy, isArriving: 
     const { id, instead, isOld } = message
     if (isArriving(id) || id < copy.from) return message
     const isNew = !ids.has(id)
-    // The end of a reply that was cut off is in the service's version
-    const isOutdated = isNew && (instead?.length === 0 ? copy.isWriting === false : isOld && isSaid(message))
+    // The end of a reply that was cut off is in the service's version, which may come while another reply is written
+    const isCutOff = instead?.length === 0
+    const isOutdated =
+      isNew && ((isCutOff && copy.isWriting === false) || ((isCutOff || isOld) && isSaid(message)))
     const isOpen = isNew && instead !== undefined && copy.isWriting !== undefined
     const hasArrived = message.isUnsent && !isNew
     const isAwaited = ((hasArrived || message.isAwaited) && id > lastReply) || undefined

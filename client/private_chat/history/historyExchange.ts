@@ -58,16 +58,25 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   /** Of a reply that holds removed words, the device keeps a version of its own without them. */
   function withoutRemovedWords(received: PrivateMessage[]): PrivateMessage[] {
     const { words, removed, cleared } = storage.removals()
-    const restOf = ({ id, role, content }: PrivateMessage) =>
-      words
-        .filter(({ after }) => role === 'assistant' && id > after)
-        .reduce((text, { words }) => text.replace(words, () => ''), content)
+    const texts = new Map(received.map((line) => [line, line.content]))
+    const left = words.filter(({ after, words }) => {
+      // Once: the same words in a later reply are another's
+      const place = received.find(
+        (line) => line.role === 'assistant' && line.id > after && texts.get(line)?.includes(words),
+      )
+      if (place) texts.set(place, texts.get(place)?.replace(words, () => '') ?? '')
+      return !place
+    })
+    if (left.length === words.length) return received
     // The lines of a reply have one time, and keep their order
-    const cut = new Set(received.filter((line) => restOf(line) !== line.content).map(({ ts }) => ts))
-    if (!cut.size) return received
+    const cut = new Set(received.filter((line) => texts.get(line) !== line.content).map(({ ts }) => ts))
     const replaced = received.filter(({ role, ts }) => role === 'assistant' && cut.has(ts))
-    storage.setRemovals({ removed: [...removed, ...replaced.map(({ id }) => id)], cleared, words })
-    const own = replaced.map((line) => ({ ...line, id: line.id + OWN_VERSION, content: restOf(line).trim() }))
+    storage.setRemovals({ removed: [...removed, ...replaced.map(({ id }) => id)], cleared, words: left })
+    const own = replaced.map((line) => ({
+      ...line,
+      id: line.id + OWN_VERSION,
+      content: texts.get(line)?.trim() ?? '',
+    }))
     for (const { id } of own) unsent.add(id)
     return [...received.filter((line) => !replaced.includes(line)), ...own].filter(
       ({ content, images }) => content || images?.length,

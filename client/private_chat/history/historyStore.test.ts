@@ -44,6 +44,32 @@ test('a reply that an older version stored as bubbles makes room for the one of 
   expect(texts()).toEqual(['你好', '只在这里', '一。\n二。'])
 })
 
+test('a reply that was cut off stands there once when the service has it whole, also while it writes the next', async () => {
+  const question = { ...said('你好', 1000, 'user'), id: 1_000_000 }
+  const cutOff = { ...said('一。', 2000), id: 2_000_000, instead: [] }
+  const whole = { ...said('一。二。', 3000), id: 3_000_000 }
+  const { texts } = await open([question, cutOff], {
+    'GET /api/agent/history': { messages: [question, whole], isWriting: true },
+  })
+  expect(texts()).toEqual(['你好', '一。二。'])
+})
+
+test('what was deleted of a reply that was cut off is taken out of the whole one, and out of no other', async () => {
+  const question = { ...said('在吗', 1000, 'user'), id: 1_000_000 }
+  const cutOff = { ...said('好。', 2000), id: 2_000_000, instead: [] }
+  const { history, texts, service } = await open([question, cutOff], {
+    'GET /api/agent/history': { messages: [question], isWriting: true },
+  })
+  history.remove(history.messages.value.slice(1))
+  const replies = ['好。再见。', '好。晚安'].map((text, place) => ({
+    ...said(text, 3000 + place),
+    id: (3000 + place) * 1000,
+  }))
+  service.answer({ 'GET /api/agent/history': { messages: [question, ...replies], isWriting: true } })
+  await history.loadPrivateHistory('晚')
+  expect(texts()).toEqual(['在吗', '再见。', '好。晚安'])
+})
+
 test('a quote outlives a reload, and what looks like a picture stays in the words that a person typed', async () => {
   const quoted = { role: '苏晚', content: '去看海吧' }
   const typed = '![重要](明天九点) [IMG:猫]'
