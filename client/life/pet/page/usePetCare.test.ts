@@ -60,9 +60,10 @@ test('a revival whose answer was lost is not paid again after a reload; the next
   void first.care.buyRevival()
   await first.wait(20_000)
   loadPetState()
-  const { care, service } = await open({})
+  const { care, service } = await open({}, 20) // The first one was taken
   await care.buyRevival()
   Object.assign(petState, dead)
+  userStore.credits = 2000
   await care.buyRevival()
   const keyOf = ({ headers }: { headers?: HeadersInit }) => new Headers(headers).get('Idempotency-Key')
   const [lost] = first.service.sent(DEDUCT).map(keyOf)

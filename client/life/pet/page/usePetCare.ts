@@ -48,6 +48,10 @@ export function usePetCare() {
   const isRewound = ref(false)
   const closing = useTimeout()
 
+  /** A charge without an answer may have been taken already, so the service decides. */
+  const isShort = (price: number, note: string) =>
+    !petState.openCharges[note] && !canAfford(userStore.credits, price)
+
   /** One charge at a time. `deliver` runs once the credits are taken, also when the page was left meanwhile. */
   async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
     isCharging.value = true
@@ -70,14 +74,15 @@ export function usePetCare() {
   async function feedFood(food: PetFoodItem) {
     if (isCharging.value) return
     const price = priceOf(food)
+    const note = `桌宠喂食-${food.name}`
     if (food.lock) return say(`${food.name} 需满足：${food.lock}`)
     if (!petState.alive) return say('它已经离开了……')
-    if (!canAfford(userStore.credits, price)) return say('积分不足，先去充值吧')
+    if (isShort(price, note)) return say('积分不足，先去充值吧')
     if (petState.satiety > PET_TUNING.fullThreshold) {
       say(TOO_FULL)
       return petSay(TOO_FULL)
     }
-    await charge(price, `桌宠喂食-${food.name}`, say, () => {
+    await charge(price, note, say, () => {
       feed(food.affinity)
       say(`吃了 ${food.name}：好感度 +${food.affinity}，已扣 ${price.toFixed(1)} 积分`)
       petSay(anyOf(FEED_THANKS_LINES))
@@ -86,7 +91,7 @@ export function usePetCare() {
   }
 
   async function buyInDialog(price: number, note: string, deliver: () => void) {
-    if (!canAfford(userStore.credits, price)) return noteInDialog(`积分不足（需 ${price} 积分）`)
+    if (isShort(price, note)) return noteInDialog(`积分不足（需 ${price} 积分）`)
     await charge(price, note, noteInDialog, deliver)
   }
 
