@@ -70,6 +70,7 @@ export function idleTalk(service: Service) {
     // While a slow model wrote, the user may have taken the conversation up again
     if (!content || !records.byId(character.id) || lastPlace(character) !== before) return { content: '' }
     return store.transaction(() => {
+      if (!plans.mayWriteNow(character)) return { content: '' }
       planned.markSent(planned.add(character.id, { kind: 'idle', due_at: now() }), 'idle', content, now())
       // Not pushed: the chat appends the line itself
       return {
@@ -89,7 +90,7 @@ export function idleTalk(service: Service) {
       now() - lastActivity >= idleTime(talkativeness, seededRandom(`${character.id}/${lastActivity}`)) &&
       !writingNow.has(character.id) &&
       plans.sentToday(character, 'idle') < MOST_A_DAY &&
-      plans.mayWriteNow(character)
+      plans.mayBeAsked(character)
     if (!wantsToSpeak) return c.json({ triggered: false, content: '' })
 
     const lines = shown.map(

@@ -1,3 +1,4 @@
+import { dailyPrices } from '../../../contract/prices.ts'
 import type { ProactiveAgent } from '../../../contract/proactive.ts'
 import { dailyFee } from '../../money/dailyFee.ts'
 import { seededRandom } from '../../random.ts'
@@ -7,6 +8,7 @@ import { messages } from '../../store/chats/messages.ts'
 import { type PlannedKind, plannedMessages } from '../../store/chats/plannedMessages.ts'
 import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
 import { localDay } from '../../store/localTime.ts'
+import { credits } from '../../store/money/credits.ts'
 import { DAY_MS, HOUR_MS } from '../../time.ts'
 import { atTime, isNight, planTimes } from './times.ts'
 
@@ -86,12 +88,17 @@ export function proactivePlans(service: Service) {
     }
   }
 
+  const isAwake = (character: StoredCharacter) =>
+    isActive(character) && !(isNight(now()) && switches.ofAccount(character.account).isSilentAtNight)
+
   return {
     isActive,
-    mayWriteNow: (character: StoredCharacter) =>
-      isActive(character) &&
-      !(isNight(now()) && switches.ofAccount(character.account).isSilentAtNight) &&
-      payToday(character),
+    mayWriteNow: (character: StoredCharacter) => isAwake(character) && payToday(character),
+    /** Nothing is charged yet: a model may still fail to write the message. */
+    mayBeAsked: (character: StoredCharacter) =>
+      isAwake(character) &&
+      (switches.of(character.id).paid_day >= localDay(now()) ||
+        store.use(credits).balance(character.account) >= dailyPrices.proactive),
     payToday,
     planToday,
     opening,

@@ -201,7 +201,7 @@ test('a day on which an unanswered character may send nothing is free, until the
 test('a quiet open chat gets a line from the model, sooner from a talkative agent', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/安静了一会儿/, { content: '灯亮了。' })
-  const { ask, pushed, switchOn } = await withAgent({ environment })
+  const { ask, pushed, switchOn, balance } = await withAgent({ environment })
   const check = (talkativeness: number) =>
     ask('/api/agent/proactive', {
       agents: [{ id: 'a1', talkativeness }],
@@ -215,4 +215,11 @@ test('a quiet open chat gets a line from the model, sooner from a talkative agen
   expect(await check(1)).toMatchObject({ triggered: true, content: '灯亮了。' })
   expect(JSON.stringify(peer.getLastRequest()?.body)).toMatch(/守灯塔的人.*今晚有雾吗/)
   expect(pushed()).toEqual([])
+
+  vi.setSystemTime(moment('6 08:00'))
+  const before = balance()
+  peer.nextRequestError(500)
+  expect([await check(1), balance()]).toMatchObject([{ triggered: false }, before])
+  vi.setSystemTime(moment('6 09:00')) // Unasked lines pause after a failure
+  expect([await check(1), balance()]).toMatchObject([{ triggered: true }, before - 10])
 })
