@@ -53,7 +53,7 @@ export function usePersonaDraft(form: AgentForm, editingId: Ref<string>) {
         showPageNotice(`✅ 已自动填充角色设定（消耗${PERSONA_PRICE}积分）`)
       } else state.error = optionalText(reply.error) ?? (isShort ? TOO_FEW_CREDITS : '生成失败')
     } catch (failure) {
-      state.error = `网络错误: ${failureText(failure, failure instanceof Error ? failure.message : '')}`
+      state.error = `网络错误: ${failureText(failure, '没有收到回应，请重试')}`
     } finally {
       state.isBusy = false
     }

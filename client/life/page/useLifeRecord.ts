@@ -71,7 +71,7 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
     try {
       await sendEnable(selected.value)
     } catch (failure) {
-      showToast(`开启失败：${failureText(failure, failure instanceof Error ? failure.message : '')}`, 'error')
+      showToast(`开启失败：${failureText(failure, '网络异常，请重试')}`, 'error')
     } finally {
       isEnabling.value = false
     }
