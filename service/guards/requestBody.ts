@@ -60,7 +60,7 @@ export async function readJson(c: Context, limit: JsonLimit, parse = parseAtOnce
 const PIECE = 1024 * 1024
 
 /** Hands `bytes` to `take` piece by piece, and lets other requests have their turn in between. */
-export async function inPieces(bytes: Buffer<ArrayBuffer>, take: (piece: Buffer<ArrayBuffer>) => unknown) {
+export async function inPieces(bytes: Buffer, take: (piece: Buffer) => unknown) {
   for (let at = 0; at < bytes.length; at += PIECE) {
     if (at > 0) await setImmediate()
     take(bytes.subarray(at, at + PIECE))

@@ -9,6 +9,7 @@ import { bulkWork } from '../../bulkWork.ts'
 import { itemsOf } from '../../guards/jsonShape.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'
+import { inPieces } from '../../guards/requestBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
 import type { Service } from '../../service.ts'
@@ -188,6 +189,7 @@ export async function restoreArchive(
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')
+  const addToDigest = (text: Buffer) => inPieces(text, (piece) => digest.update(piece))
   const countRows = rowCounter()
   const addFile = (id: string, bytes: Buffer) => restoration.addFile(id, typeOf(bytes), bytes)
   let localstorage: BackupSnapshot = {}
@@ -199,13 +201,16 @@ export async function restoreArchive(
       const file = fileIn(bytes)
       if (file) {
         await addFile(file.id, Buffer.from(file.base64.toString('latin1'), 'base64'))
-        digest.update(file.head).update(file.base64).update('"}')
+        digest.update(file.head)
+        await addToDigest(file.base64)
+        digest.update('"}')
         await breathe()
         continue
       }
       const unchecked = parsed(bytes.toString())
       const { success, output: part } = v.safeParse(Part, unchecked, { abortEarly: true })
       if (!success) break
+      await breathe()
       if ('table' in part) {
         countRows(part)
         restoration.addRows(part, bytes)
@@ -222,8 +227,9 @@ export async function restoreArchive(
           .run(account, () => restoration.commit(cloud?.standings ?? [], now()))
         return { ...outcome, localstorage, blocked: store.use(proactiveSwitches).blockedKeys(account) }
       }
-      digest.update(JSON.stringify(unchecked))
+      const text = Buffer.from(JSON.stringify(unchecked))
       await breathe()
+      await addToDigest(text)
     }
     throw damagedBackup()
   } catch (failure) {
