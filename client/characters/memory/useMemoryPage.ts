@@ -2,6 +2,7 @@ import { computed, type InjectionKey, nextTick, provide, reactive, ref } from 'v
 import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.ts'
 import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
+import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { memoryClient, type SourceFilter } from './memoryClient.ts'
@@ -56,11 +57,12 @@ function memoryPageState(scrollToTop: () => void) {
     show('permission')
   }
 
-  function back() {
+  useViewBack(() => {
     if (view.value === 'permission') view.value = beforePermission
     else if (view.value === 'role') view.value = 'roles'
-    else goBack()
-  }
+    else return false
+    return true
+  })
 
   /** Without an entry, for a new one. */
   function openEditor(entry?: UserMemory) {
@@ -115,7 +117,7 @@ function memoryPageState(scrollToTop: () => void) {
     showAbout,
     showRole,
     showPermission,
-    back,
+    back: goBack,
     openEditor,
     openDetail: (entry: UserMemory, owner?: MemoryRoleSummary) =>
       Object.assign(detail, { isOpen: true, entry, owner }),

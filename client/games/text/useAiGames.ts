@@ -6,6 +6,7 @@ import { injected } from '../../kit/injected.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
+import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { chosenOf, descriptorOf, optionsOf, statsOf } from './records.ts'
 import { openForm, sessionOf } from './session.ts'
 import { type Chosen, firstEntries, variantOf } from './setupRules.ts'
@@ -178,9 +179,16 @@ function createAiGames() {
     if (!stats.value) showGameToast('战绩加载失败')
   }
 
+  function leaveView(): boolean {
+    if (view.value === 'stats') void toggleStats()
+    else if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
+    else return false
+    return true
+  }
+  useViewBack(leaveView)
+
   function aiGamesBack() {
-    if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
-    else leaveScreen(router)
+    if (!leaveView()) leaveScreen(router)
   }
 
   async function loadGames() {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { tabStorage } from '../../kit/storage.ts'
+import { leaveView } from '../../shell/frame/viewBack.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import MomentsView from './MomentsView.vue'
@@ -63,6 +64,19 @@ test('a handed-over filter counts once, and a late reply for it is dropped when 
   late.give({ success: true, feed: [] })
   await wait(300)
   expect(shown()).toBe(2)
+})
+
+test('the back key closes what was opened on the page before it leaves the page', async () => {
+  const { tap, page, wait } = await open([postOf(1)])
+  await tap('进入我的主页')
+  expect(page.text()).toContain('我的朋友圈')
+  expect(leaveView()).toBe(true)
+  await wait()
+  await tap('访客')
+  expect(page.text()).toContain('访客记录')
+  expect([leaveView(), leaveView()]).toEqual([true, false])
+  await wait()
+  expect(page.text()).not.toContain('访客记录')
 })
 
 test("one character's view shows its window only, also through an outage", async () => {

@@ -4,6 +4,7 @@ import { type MomentPost, type MomentVisitor, USER } from '../../../contract/mom
 import { injected } from '../../kit/injected.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { useLatest } from '../../kit/useLatest.ts'
+import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { openImagePreview } from '../../shell/notices/notices.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { forgetHandedCharacter, handedCharacter, takeHandedFilter } from './handOver.ts'
@@ -71,12 +72,20 @@ function createMomentsPage() {
     if (!slug.value && !feed.hasTried.value) void feed.loadFirst()
   }
 
+  /** False when no view lies over the one that the page was opened for. */
+  function leaveView(): boolean {
+    if (isVisitorsPageOpen.value) isVisitorsPageOpen.value = false
+    else if (detail.value) posts.closeDetail()
+    else if (wasHandedOver) return false
+    else if (profile.id.value) closeProfile()
+    else if (feed.filter.value) setFilter('')
+    else return false
+    return true
+  }
+  useViewBack(leaveView)
+
   function back() {
-    if (!wasHandedOver) {
-      if (detail.value) return posts.closeDetail()
-      if (profile.id.value) return closeProfile()
-      if (feed.filter.value) return setFilter('')
-    }
+    if (leaveView()) return
     if (history.length > 1) router.back()
     else void router.push('/')
   }
@@ -89,7 +98,7 @@ function createMomentsPage() {
     void loadVisitors()
     const { id, name, avatar, avatarImage, emoji, persona } = handedCharacter()
     const handedFilter = takeHandedFilter()
-    wasHandedOver = id !== ''
+    wasHandedOver = Boolean(id || handedFilter)
     await agents.load()
     if (!isStillOpen()) return
 

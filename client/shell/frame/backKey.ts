@@ -3,6 +3,7 @@ import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { createBackTarget, router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { backStep, ownWayBack, type PageBackHook } from './backStep.ts'
+import { leaveView } from './viewBack.ts'
 
 interface BackRecord {
   tag: string
@@ -54,10 +55,11 @@ function canStepBack(): boolean {
   return Boolean(back) && !isFirst && back !== router.currentRoute.value.fullPath
 }
 
-/** Closes the topmost layer or leads one page back. False when there is nothing left to go back from. */
+/** Closes the topmost layer, leaves a view inside the screen or leads one page back. False when there is nothing left to go back from. */
 export function goBack(): boolean {
   if (closeTopLayer()) return true
   if (!userStore.loggedIn) return false // The screens behind the login page stay where they are
+  if (leaveView()) return true
 
   const left = router.currentRoute.value
   const { path, query } = left
