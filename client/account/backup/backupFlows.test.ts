@@ -8,7 +8,7 @@ import { mountComposable, wait } from '../../testing/mountScreen.ts'
 import { deleteAccount } from '../security/deleteAccount.ts'
 import { deletionTexts } from '../security/securityTexts.ts'
 import { backupPasswordTexts, cloudBackupTexts } from './backupTexts.ts'
-import { clearAllChats } from './localData.ts'
+import { clearAllChats, resetAll } from './localData.ts'
 import { useBackupPassword } from './useBackupPassword.ts'
 import { useCloudBackup } from './useCloudBackup.ts'
 
@@ -142,6 +142,20 @@ test('private chats and unsent messages leave the device only when the service h
   expect([(await clearAllChats()).text, ...left()]).toEqual(['❌ 磁盘已满', '[1]', '[2]'])
   service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
   expect([(await clearAllChats()).text, ...left()]).toEqual(['✅ 已清除 2 个角色的聊天记录', null, null])
+})
+
+test('a reset takes every chat off the device, the group chats too, once the service has done its part', async () => {
+  vi.spyOn(location, 'reload').mockImplementation(() => {})
+  onTestFinished(() => closePage(false))
+  const chats = { rerev_private_chat_a: '[1]', wx_zq_groups: '[{"id":"g1"}]', rerev_music_chat: '[1]' }
+  for (const [key, text] of Object.entries(chats)) localStorage.setItem(key, text)
+  const left = () => Object.keys(chats).filter((key) => localStorage.getItem(key) !== null)
+  const service = fakeService({ 'DELETE /api/user/reset': { ok: false, error: '磁盘已满' } })
+  await resetAll()
+  expect(left()).toEqual(Object.keys(chats))
+  service.answer({ 'DELETE /api/user/reset': { ok: true } })
+  await resetAll()
+  expect(left()).toEqual([])
 })
 
 test.each([

@@ -78,13 +78,17 @@ export const clearAllChats = () =>
     return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
   })
 
-/** Ends in a reload. Group chats stay. */
+/** The chats that the service doesn't have. */
+const chatsOfDevice = ['wx_zq_groups', 'wx_zq_last_group', 'rerev_music_chat'] as const
+
+/** Ends in a reload. */
 export const resetAll = () =>
   attempt('重置失败', async () => {
     await remove('/api/user/reset')
     forgetChats()
     // The first key would bring the deleted agents back at the next start; the second would show deleted characters
-    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1']) deviceStorage.remove(key)
+    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1', ...chatsOfDevice])
+      deviceStorage.remove(key)
     reloadAfter(RELOAD_AFTER_MS)
     return '已重置，请重启应用'
   })
