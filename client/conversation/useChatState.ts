@@ -78,8 +78,7 @@ export function useChatState(slug: string) {
     fontSize: ref(14),
     /** The decoration that the user chose for all bubbles. */
     bubbleStyle: deviceStorage.text('bubbleStyle') ?? '',
-    /** Replies of this character stay in one bubble. */
-    /** Undefined until the settings have been read. */
+    /** Replies of this character stay in one bubble. Undefined until the settings have been read. */
     isNoSplit: ref<boolean>(),
 
     joined,
