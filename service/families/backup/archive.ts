@@ -173,6 +173,8 @@ interface CloudReading {
   /** Gives a file that `keepFile` took. */
   fetchFile: (id: string) => Promise<Buffer>
   standings: Standing[]
+  /** It comes along with a newer backup, in which the user may have deleted what this one has. */
+  isAlong: boolean
 }
 
 /** Merges the document into the account, wholly or not at all. */
@@ -186,6 +188,7 @@ export async function restoreArchive(
   const restoration = beginRestoration(store, account, {
     ...head,
     isAuthentic: cloud !== undefined,
+    pausesServices: !cloud || cloud.isAlong,
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')

@@ -13,7 +13,7 @@ import type { Service } from '../../service.ts'
 import { backupPlans } from '../../store/archive/backupPlans.ts'
 import { idempotentResponses } from '../../store/idempotentResponses.ts'
 import { localDay } from '../../store/localTime.ts'
-import { fullerBackup, listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
+import { backupsAlong, listBackups, restoreBackup, saveBackup } from './cloudBackups.ts'
 import { newRecoveryCode, recoveryKey } from './encryption.ts'
 import { hasKeyring, lockForRecovery, newBackupKey, unlock, writeKeyring } from './keyring.ts'
 import { oneAtATime } from './oneAtATime.ts'
@@ -168,24 +168,20 @@ export function backup(service: Service) {
     if (!unlocked)
       return c.json(needPassword(password ? WRONG_SECRET : '该备份已加密，请输入备份密码或恢复码'))
     const isNewest = key ? chosen === backups[0] : !date
-    const fuller = isNewest ? await fullerBackup(cloud, backups) : undefined
-    const restored = (name: string) => restoreBackup(service, account, cloud, unlocked.key, name)
-    // First, so that whatever has changed since wins. Should it be damaged, the newest one still counts
-    const before = fuller && (await restored(fuller.key).catch(console.error))
-    const outcome = await restored(chosen.key)
-    const sum = (name: 'restored' | 'merged' | 'messages') => outcome[name] + (before?.[name] ?? 0)
-    return c.json(
-      {
-        success: true,
-        ...outcome,
-        restored: sum('restored'),
-        merged: sum('merged'),
-        messages: sum('messages'),
-        localstorage: { ...before?.localstorage, ...outcome.localstorage },
-      },
-      200,
-      secretAnswer,
-    )
+    const outcome = await restoreBackup(service, account, cloud, unlocked.key, chosen.key)
+    const sum = { restored: outcome.restored, merged: outcome.merged, messages: outcome.messages }
+    let { localstorage, blocked } = outcome
+    // Afterwards, so that the newest settings and switches count. A damaged one must not undo what is restored
+    for (const { key: name } of isNewest ? await backupsAlong(cloud, unlocked.key, backups) : []) {
+      const more = await restoreBackup(service, account, cloud, unlocked.key, name, true).catch(console.error)
+      if (!more) continue
+      sum.restored += more.restored
+      sum.merged += more.merged
+      sum.messages += more.messages
+      localstorage = { ...more.localstorage, ...localstorage }
+      blocked = more.blocked
+    }
+    return c.json({ success: true, ...outcome, ...sum, localstorage, blocked }, 200, secretAnswer)
   })
 
   routes.post('/change-password', loggedIn, inTurn, async (c) => {

@@ -61,21 +61,33 @@ function completed(snapshot: BackupSnapshot, newest: BackupSnapshot): BackupSnap
   return { ...withoutPrivateChats(last), ...snapshot }
 }
 
+/** The standing beside a backup; only the newest one of each device has it. Undefined also when it is damaged. */
+async function standingIn(cloud: BackupCloud, key: Buffer, file: string) {
+  const packed = await unsealed(key, file, await cloud.read(file))
+  return packed && openStanding(await unpacked(packed))
+}
+
 /**
- * The backup to restore along with the newest one, when that holds far less: it was made after a reset, or by a device
- * that was still empty.
+ * The backups to restore along with the newest one: the latest of each device that the newest doesn't know of, and one
+ * that holds far more, since the newest may have been made after a reset or by a device that was still empty.
  */
-export async function fullerBackup(cloud: BackupCloud, [newest, ...earlier]: CloudBackup[]) {
-  const sizeOf = async ({ key }: CloudBackup) => (await cloud.sizeOf(key)) ?? 0
-  let fullest = {
-    size: newest ? 2 * (await sizeOf(newest)) : 0,
-    backup: undefined as CloudBackup | undefined,
+export async function backupsAlong(cloud: BackupCloud, key: Buffer, backups: CloudBackup[]) {
+  const along = new Set<CloudBackup>()
+  /** How far the backups so far know each device. What was deleted since on the way here stays deleted. */
+  const known = new Map<string, number>()
+  let fullest = { size: 0, backup: undefined as CloudBackup | undefined }
+  for (const backup of backups) {
+    const isNewest = backup === backups[0]
+    const { shares = [] } = (await standingIn(cloud, key, backup.key + STANDING)) ?? {}
+    const [own] = shares
+    if (own && !isNewest && own.savedAt > (known.get(own.origin) ?? 0)) along.add(backup)
+    for (const { origin, savedAt } of shares) known.set(origin, Math.max(savedAt, known.get(origin) ?? 0))
+    const size = (await cloud.sizeOf(backup.key)) ?? 0
+    if (isNewest) fullest.size = 2 * size
+    else if (size > fullest.size) fullest = { size, backup }
   }
-  for (const backup of earlier) {
-    const size = await sizeOf(backup)
-    if (size > fullest.size) fullest = { size, backup }
-  }
-  return fullest.backup
+  if (fullest.backup) along.add(fullest.backup)
+  return [...along]
 }
 
 /** Earlier backups stay: each was paid for, and the new one may hold less. */
@@ -128,6 +140,7 @@ export async function restoreBackup(
   cloud: BackupCloud,
   key: Buffer,
   name: string,
+  isAlong = false,
 ) {
   async function opened(file: string, label: string) {
     const bytes = await unsealed(key, label, await cloud.read(file))
@@ -139,8 +152,8 @@ export async function restoreBackup(
   const standings = []
   for (const file of (await cloud.names()).sort().reverse()) {
     if (!file.endsWith(STANDING)) continue
-    const packed = await unsealed(key, file, await cloud.read(file))
-    if (packed) standings.push(openStanding(await unpacked(packed)))
+    const standing = await standingIn(cloud, key, file)
+    if (standing) standings.push(standing)
     else if (file === name + STANDING) throw damagedBackup()
     // An older backup must stay restorable when a newer one is damaged
     else console.error(`The balances in the backup ${file} are damaged and were not restored`)
@@ -149,6 +162,7 @@ export async function restoreBackup(
   const outcome = await restoreArchive(service, account, await unpacked(await opened(name, 'backup')), {
     fetchFile: (id) => opened(fileName(key, id), `file ${id}`),
     standings,
+    isAlong,
   })
   for (const standing of standings) await restoreRoleFiles(service, account, standing)
   return outcome

@@ -68,6 +68,29 @@ test('a backup made after a reset, or by an empty browser, hides nothing of the 
   expect([fresh.said('阿岚').length, fresh.character('老莫')?.name]).toEqual([300, '老莫'])
 })
 
+test('the newest backup brings the chats of devices that it does not know of, and nothing deleted on the way here', async () => {
+  const cloud = cloudFolder()
+  const [first, second, third, fresh] = [phone(cloud), phone(cloud), phone(cloud, 1), phone(cloud)]
+  meet(first, '小路')
+  meet(first, '阿岚')
+  first.say('阿岚', '第一台')
+  await first.save()
+  await second.restore()
+  await second.call('/api/skills/小路', undefined, { method: 'DELETE' })
+  meet(third, '老莫')
+  third.say('老莫', '第三台')
+  await third.save()
+  await second.save()
+  for (const _ of [1, 2]) {
+    await fresh.restore()
+    expect([fresh.said('阿岚'), fresh.said('老莫'), fresh.character('小路')]).toEqual([
+      ['第一台'],
+      ['第三台'],
+      undefined,
+    ])
+  }
+})
+
 test('the newest backup brings the latest group chats of every device', async () => {
   const user = phone()
   const backUp = (device: string, wx_zq_groups: string) =>

@@ -35,7 +35,7 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 }
 
 /** What the user has decided on this device, which no backup overrules. */
-export function keptHere(store: Store, { account, isOwn, isAuthentic }: MergeTarget) {
+export function keptHere(store: Store, { account, isOwn, pausesServices }: MergeTarget) {
   const ended = store.use(endedCharacters)
 
   /** Progress comes from the side that has lived further; the switches stay as they are here. */
@@ -59,7 +59,7 @@ export function keptHere(store: Store, { account, isOwn, isAuthentic }: MergeTar
     added({ name }: ArchivedTable, row: Row, owner?: Placed): Row {
       const service = dailyServices[name]
       const end = service && endOf(owner)
-      if (!service || (isAuthentic && !end)) return row
+      if (!service || (!pausesServices && !end)) return row
       const { pause, paidDay, endedOn } = service
       const paid = end ? { [paidDay]: later(row[paidDay], end[endedOn]) ?? '' } : {}
       return { ...row, ...pause, ...paid }

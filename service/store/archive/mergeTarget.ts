@@ -7,8 +7,8 @@ export interface MergeTarget {
   origin: string
   /** The backup was made from this very account, so its ids are those of this store. */
   isOwn: boolean
-  /** Proven by encryption to be what the service wrote. */
-  isAuthentic: boolean
+  /** Whether the daily services of a character that is new here come back paused. */
+  pausesServices: boolean
   /** Whether the backup's state of a character replaces the one here. */
   isAhead(archived: Row, local: Row): boolean
   /** Whether the account was opened with this character, and has never been restored. */

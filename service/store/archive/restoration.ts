@@ -25,6 +25,8 @@ interface Source {
   account: number
   /** Proven by encryption to be what the service wrote. */
   isAuthentic: boolean
+  /** Whether the daily services of a character that is new here come back paused. */
+  pausesServices: boolean
   /** Throws for a row that must not be stored. Only the rows of a source that isn't authentic are checked. */
   checkRow(table: ArchivedTable, row: Row): void
 }
@@ -163,7 +165,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
         archivedAccount: source.account,
         origin: source.origin,
         isOwn,
-        isAuthentic: source.isAuthentic,
+        pausesServices: source.pausesServices,
         isAhead: (archived, local) => isAhead(archived, local, isSeed(local)),
         isSeed,
       },
