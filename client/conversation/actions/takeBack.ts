@@ -5,6 +5,7 @@ import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import { mayRemove } from '../chatkit/mayRemove.ts'
+import { forgotten } from '../chatkit/memory/forgetting.ts'
 import type { ChatEntry } from '../entries.ts'
 import { adoptStamps } from '../exchange/history.ts'
 import { dropUnsent } from '../exchange/unsent.ts'
@@ -101,9 +102,7 @@ function repliesTo(messages: ChatEntry[], message: ChatEntry) {
 /** A user's message takes its replies with it, and the character forgets the exchange. */
 export async function recallMessage(chat: Chat, message: ChatEntry) {
   const gone = await deleteEntries(chat, [message, ...repliesTo(chat.messages.value, message)], '撤回失败')
-  if (message.role !== 'user') return
+  if (message.role !== 'user' || !gone.length) return
   const replies = gone.filter(({ role }) => role === 'assistant').map(({ content }) => content)
-  await postForget(chat.slug, message.content, replies.join('\n')).catch((failure: unknown) =>
-    console.error('[chat] forget', failure),
-  )
+  await forgotten(postForget(chat.slug, message.content, replies.join('\n')))
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { question } from '../../shell/notices/notices.ts'
+import { question, toasts } from '../../shell/notices/notices.ts'
 import { chatInfo } from '../../shell/stores/chatInfo.ts'
+import { fillStorage } from '../../testing/fullStorage.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 
 test('a message that credits did not cover stays with its retry over a reload, until it went out', async () => {
@@ -44,6 +45,15 @@ test('a message whose answer was cut off by a reload is only offered again when 
   await wait(100)
   expect(bubbles()).toEqual(['早', '到了', '没到'])
   expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test('a full device says that a message which was not sent will not stay', async () => {
+  fillStorage()
+  chatService({ send: () => Response.json({ error: '出错了' }, { status: 500 }) })
+  const { write, wait } = await openChat()
+  await write('在吗')
+  await wait(1000)
+  expect(toasts.value.map(({ text }) => text)).toContain('本机存储空间不足，离开后这条消息不会保留')
 })
 
 test('a message that was not sent goes when its chat is cleared', async () => {

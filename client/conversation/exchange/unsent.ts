@@ -8,14 +8,15 @@ import { type ChatEntry, entryOf } from '../entries.ts'
 const readRecords = (slug: string) => listOf(deviceStorage.json(unsentKey(slug)), fieldsOf)
 
 function write(slug: string, records: object[]) {
-  if (records.length) deviceStorage.setJson(unsentKey(slug), records)
-  else deviceStorage.remove(unsentKey(slug))
+  if (records.length) return deviceStorage.setJson(unsentKey(slug), records)
+  deviceStorage.remove(unsentKey(slug))
+  return true
 }
 
-/** Called before the message goes out, since the page may end before its answer. */
+/** Called before the message goes out, since the page may end before its answer. False when there is no room for it. */
 export function keepUnsent(slug: string, { _unsentId, ...entry }: ChatEntry) {
   const message = Object.entries(entry).filter(([name]) => !name.startsWith('_'))
-  write(slug, [...readRecords(slug), { ...Object.fromEntries(message), id: _unsentId }])
+  return write(slug, [...readRecords(slug), { ...Object.fromEntries(message), id: _unsentId }])
 }
 
 export function dropUnsent(slug: string, ...entries: ChatEntry[]) {

@@ -26,17 +26,17 @@ test('older messages come page by page, a moment apart, until there are none', a
   expect(bubbles()).toHaveLength(55)
 })
 
-test.each([
-  ['only known messages', (latest: unknown[]) => latest],
-  ['a failure', () => new Response('{"error":"x"}', { status: 500 })],
-])('%s on a page ends the paging', async (_, older) => {
+test.each<[string, (latest: unknown[]) => unknown, number]>([
+  ['only known messages end the paging', (latest) => latest, 1],
+  ['a page that failed is asked for again', () => new Response('{"error":"x"}', { status: 500 }), 2],
+])('%s', async (_, older, asked) => {
   const latest = page(40)
   const service = chatService({ history: ({ query }) => (query.has('before') ? older(latest) : latest) })
   const { screen, wait, bubbles } = await openChat()
-  for (let time = 0; time < 2; time++) {
+  for (let time = 0; time < 3; time++) {
     await screen.find('.list').trigger('scroll')
     await wait(800)
   }
-  expect(service.requests.filter(({ query }) => query.has('before'))).toHaveLength(1)
+  expect(service.requests.filter(({ query }) => query.has('before'))).toHaveLength(asked)
   expect(bubbles()).toHaveLength(40)
 })

@@ -34,14 +34,15 @@ export function useOlderMessages(chat: ChatState) {
     }
     const isLatest = latest.begin()
     isLoading = true
-    const page = skillMessagesOf(await getPage(chat.slug, String(before)).catch(() => undefined)) ?? []
+    const page = skillMessagesOf(await getPage(chat.slug, String(before)).catch(() => undefined))
     if (!isLatest()) return
+    isLoading = false
+    restUntil = Date.now() + REST_MS
+    if (!page) return // Reaching the top again asks again
     const known = new Set(chat.messages.value.map(({ ts }) => String(ts)))
     const older = page.filter(({ ts }) => ts !== undefined && !known.has(String(ts)))
     if (older.length) chat.prepend(older.map((message) => entryOf(message)))
     hasMore = older.length > 0 && page.length >= PAGE
-    isLoading = false
-    restUntil = Date.now() + REST_MS
   }
 
   function reachTop() {

@@ -130,7 +130,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       _isSending: true,
       _unsentId: id,
     })
-    keepUnsent(slug, own)
+    const isKept = keepUnsent(slug, own)
     chat.append(own)
     chat.scrollToLatest()
     chat.sendsInFlight.value++
@@ -143,6 +143,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     } finally {
       own._isSending = false
       if (!own._failed) dropUnsent(slug, own)
+      else if (!isKept) showToast('本机存储空间不足，离开后这条消息不会保留', 'error')
       chat.sendsInFlight.value--
       chat.scrollToLatest()
     }

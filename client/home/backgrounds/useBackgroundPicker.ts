@@ -60,7 +60,7 @@ export function useBackgroundPicker(
     try {
       if (!(await store(String(target().id), ''))) return tell('移除背景失败')
     } catch {
-      return // The background stays, and so does the button
+      return tell('移除背景失败')
     }
     tell('已移除背景')
     onChanged()

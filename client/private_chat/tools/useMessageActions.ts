@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { mayTakeBack } from '../../conversation/chatkit/coins/cardRemoval.ts'
 import { mayRemove } from '../../conversation/chatkit/mayRemove.ts'
+import { forgotten } from '../../conversation/chatkit/memory/forgetting.ts'
 import { withSongTitle } from '../../conversation/chatkit/music/musicCard.ts'
 import { reportMessage } from '../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../kit/clipboard.ts'
@@ -38,11 +39,9 @@ export function useMessageActions(chat: ChatState, send: (choices: SendChoices) 
   async function recallMessage(message: PrivateMessage) {
     const exchange = exchangeOf(history.messages.value, message)
     history.remove(exchange)
-    if (!message.content) return
+    if (!message.content || message.isUnsent) return
     const replies = exchange.filter(({ role }) => role === 'assistant').map(({ content }) => content)
-    await privateChatClient
-      .forgetExchange(chatKey, message.content, replies.join('\n'))
-      .catch((failure) => console.warn('The agent could not be made to forget', failure))
+    await forgotten(privateChatClient.forgetExchange(chatKey, message.content, replies.join('\n')))
   }
 
   async function commitEdit(message: PrivateMessage, edited: string) {

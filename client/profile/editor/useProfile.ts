@@ -55,17 +55,19 @@ export function useProfile() {
     cachePut('user_profile', { ...kept, ...saved, ...(hasName && { nickname: saved.name }) })
   }
 
-  /** Applies the change and saves: the local record first, then the account's mirror. */
-  async function saveProfile(change: ProfileChange) {
+  /** Applies the change and saves: the local record first, then the account's mirror. False when it isn't kept yet. */
+  async function saveProfile(change: ProfileChange): Promise<boolean> {
     edits.edit(change)
     isSavePending = isSaving.value
-    if (isSavePending) return
+    if (isSavePending) return false
     isSaving.value = true
     const changes = edits.changes()
     const { avatar: _avatar, ...mirrored } = changes
+    let isSaved = false
     try {
       await profileClient.save(changes)
       edits.saved(changes)
+      isSaved = true
       // If this fails, the next save of the field updates the mirror
       await profileClient.saveMirror({ nickname: changes.name, ...mirrored }).catch(() => {})
       tellOtherScreens(changes)
@@ -75,15 +77,14 @@ export function useProfile() {
     } finally {
       isSaving.value = false
     }
-    if (isSavePending) await saveProfile({})
+    return isSavePending ? saveProfile({}) : isSaved
   }
 
   async function uploadUserAvatar(file: File) {
     if (!(await sendAvatar(file))) return
     avatarPicture.value = userAvatarUrl('__img__')
     userStore.avatarUrl = avatarPicture.value
-    await saveProfile({ avatar: '__img__' })
-    showToast('头像已更新', 'success')
+    if (await saveProfile({ avatar: '__img__' })) showToast('头像已更新', 'success')
   }
 
   return { form, displayName, avatarPicture, cover, isSaving, saveProfile, uploadUserAvatar, uploadCover }

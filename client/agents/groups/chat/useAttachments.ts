@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import type { StickerPick } from '../../../conversation/chatkit/stickers/stickerPick.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
+import { showToast } from '../../../shell/notices/notices.ts'
 import type { GroupPage } from '../groupPage.ts'
 
 /** Pictures are stored inside their message, and the device's storage holds only a few megabytes. */
@@ -20,8 +21,9 @@ export function useAttachments({ pendingImages, draft, input }: GroupPage) {
     for (const file of files) {
       const address = await scalePicture(file, { side: LONGEST_SIDE })
         .then(toDataUrl)
-        .catch(() => undefined) // A file that is no picture adds none
+        .catch(() => undefined)
       if (address) addPictures([address])
+      else showToast('图片读取失败', 'error')
     }
   }
 

@@ -1,5 +1,6 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { isPaidCard, KEEPS_COINS, mayTakeBack } from '../../../conversation/chatkit/coins/cardRemoval.ts'
+import { forgotten } from '../../../conversation/chatkit/memory/forgetting.ts'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
 import type { Action } from '../../../kit/ui/actions.ts'
@@ -21,13 +22,7 @@ async function forget({ memberIds }: GroupChat, exchange: GroupMessage[]) {
   const text = exchange[0]?.text
   if (!text) return
   const replies = exchange.filter(({ type }) => type === 'agent').map((reply) => reply.text)
-  await Promise.all(
-    memberIds.map((id) =>
-      groupClient
-        .forget(id, text, replies.join('\n'))
-        .catch((failure) => console.warn('A member could not forget a message', failure)),
-    ),
-  )
+  await forgotten(...memberIds.map((id) => groupClient.forget(id, text, replies.join('\n'))))
 }
 
 /** What can be done with a message. It is remembered as a record: its place shifts while replies come and go. */
