@@ -13,6 +13,8 @@ test.each([
   ['大家好', 'hello'],
   ['你们好呀', 'hello'],
   ['大家晚上好', 'hello'],
+  ['嗨大家', 'hello'],
+  ['有人在吗', 'hello'],
   ['大家早上好', 'morning'],
   ['刚从图书馆回来', 'back'],
   ['买回来了', undefined],
