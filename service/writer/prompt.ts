@@ -23,9 +23,11 @@ const MAX_SECTION_LENGTH = 6000
 /** As many as the memory page lists. */
 const MOST_FACTS = 300
 
-export const greetingInstruction =
-  '对方刚刚打开和你的聊天，你们有一阵子没说话了。按现在的时间和你们上次聊的事，主动说一两句，不要说“好久不见”。'
-export const followUpInstruction =
+export const greetingInstruction = ({ lines }: Scene) =>
+  lines.length
+    ? '对方刚刚打开和你的聊天，你们有一阵子没说话了。按现在的时间和你们上次聊的事，主动说一两句，不要说“好久不见”。'
+    : '对方第一次打开和你的聊天。按现在的时间和你们的关系，主动说一两句。'
+export const followUpInstruction = () =>
   '对方还没有回你。过了一会儿，你想起一件和刚才有关的事，主动补一句，不要催对方回复。'
 
 export const factLabels: Record<FactKind, string> = {

@@ -116,6 +116,16 @@ test('stickers are offered by the names that exist, and nothing that its place c
   expect(systemPromptFor({ ...scene, isTextOnly: true })).not.toMatch(/\[表情|!\[|发图，/)
 })
 
+test('a first greeting speaks of no earlier talk', async () => {
+  const { peer, environment } = await testPeer()
+  const { service, logIn } = testService(environment)
+  peer.onMessage(/第一次打开/, { content: '你好呀' })
+  peer.onMessage(/你们上次聊的事/, { content: '回来啦' })
+  const greet = (lines: Line[]) => replyWriter(service).greeting(logIn().account, sceneWith({ lines }))
+  expect(await greet([])).toBe('你好呀')
+  expect(await greet([said('晚安')])).toBe('回来啦')
+})
+
 test('in a group the others speak by name, and the reply comes without a signature', async () => {
   const { peer, environment } = await testPeer()
   const { service, logIn } = testService(environment)

@@ -71,11 +71,11 @@ export function replyWriter(service: Service) {
   }
 
   const unprompted =
-    (purpose: string, instruction: string, builtIn: (scene: Scene) => string) =>
+    (purpose: string, instructionFor: (scene: Scene) => string, builtIn: (scene: Scene) => string) =>
     (account: number, scene: Scene) =>
       say(account, scene, {
         purpose,
-        instruction,
+        instruction: instructionFor(scene),
         isUnasked: true,
         fallback: () => builtIn(withoutOthers(scene)),
       })
