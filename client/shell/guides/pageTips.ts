@@ -1,4 +1,4 @@
-import { dailyPrices } from '../../../contract/prices.ts'
+import { dailyPrices, turnPrices } from '../../../contract/prices.ts'
 
 export interface PageTip {
   /** Selects the element that the tip is about. */
@@ -14,6 +14,7 @@ const tip = (marker: string, icon: string, title: string, text: string): PageTip
   title,
   text,
 })
+const turnNote = `每轮对话按记忆档位扣 ${turnPrices.free}–${turnPrices.pro} 积分。`
 const pg = (name: string) => `[data-pg="${name}"]`
 
 /** A route that ends with a slash covers all paths below it. */
@@ -29,7 +30,7 @@ const tipsByRoute: Record<string, PageTip[]> = {
     tip(pg('home-add'), '➕', '添加角色到首页', '点这个加号，把喜欢的角色添加到首页收藏区，随时点开就聊。'),
   ],
   '/private-chat': [
-    tip(pg('pc-plus'), '➕', '快捷面板', '输入框旁的 ＋ 里能发红包、转账、图片等，聊得更丰富。'),
+    tip(pg('pc-plus'), '➕', '快捷面板', `输入框旁的 ＋ 里能发红包、转账、图片等，聊得更丰富。${turnNote}`),
     tip(pg('pc-msg'), '👆', '长按消息', '长按任意消息可以引用、复制、编辑或撤回，管理自己的话。'),
     tip(pg('pc-top'), '🔊', '右上角功能', '顶栏有自动朗读等开关，右上角还能查看更多操作。'),
   ],
@@ -38,7 +39,7 @@ const tipsByRoute: Record<string, PageTip[]> = {
       '[data-feature="chat-more"]',
       '⋯',
       '三点菜单',
-      '右上角三点里有设置背景、设置语音、直达 TA 的朋友圈等隐藏功能。',
+      `右上角三点里有设置背景、设置语音、直达 TA 的朋友圈等隐藏功能。${turnNote}`,
     ),
     tip('.cv-share-toggle', '📤', '分享对话', '顶栏这个按钮能把这段对话生成一张分享卡片，保存到相册发朋友。'),
     tip(pg('cv-bubble'), '🔊', '再听一遍', '点 AI 的消息气泡，会浮现小喇叭，可以重听这条的朗读。'),
