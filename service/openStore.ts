@@ -1,4 +1,5 @@
 import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import type { ServiceSettings } from './settings.ts'
 import { Store } from './store/store.ts'
 import { isDiskFull, WrongSetting } from './wrongSetting.ts'
@@ -12,9 +13,16 @@ function check(wanted: string, use: () => void) {
   }
 }
 
+/** The platform's own recursive form never ends where the system lets nobody make folders, as under /proc. */
+function makeFolder(folder: string) {
+  if (existsSync(folder)) return
+  makeFolder(dirname(folder))
+  mkdirSync(folder, { mode: 0o700 })
+}
+
 function checkFolder(setting: string, folder: string) {
   check(`${setting} must name a folder that this program may write`, () => {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    makeFolder(folder)
     accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
   })
 }

@@ -2,6 +2,7 @@ import { bulkWork } from './bulkWork.ts'
 import type { Service } from './service.ts'
 import { diagnostics } from './store/diagnostics.ts'
 import type { Store } from './store/store.ts'
+import { logFailure } from './wrongSetting.ts'
 
 const TICK_MS = 5000
 
@@ -31,7 +32,7 @@ export function scheduler(service: Service) {
   const { jobs, running } = state
 
   function report(name: string, failure: unknown) {
-    console.error(`The job "${name}" failed:`, failure)
+    logFailure(`The job "${name}" failed:`, failure)
     try {
       service.store.use(diagnostics).noteFailure(undefined, `job ${name}`, failure, service.now())
     } catch {

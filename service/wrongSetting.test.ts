@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openService } from './openService.ts'
 import { settingsFrom } from './settings.ts'
 import { DatabaseSync } from './store/sqlite.ts'
-import { startOrExplain } from './wrongSetting.ts'
+import { logFailure, startOrExplain } from './wrongSetting.ts'
 
 test.each([
   ['PORT', '808o', '8081', { port: 8081 }],
@@ -44,6 +44,7 @@ test('a data folder that cannot be used ends the start with one sentence', () =>
   const file = join(folder, 'file')
   writeFileSync(file, '')
   expect(start({ DATA_DIR: file })).toMatch(/^DATA_DIR must name a folder .+$/)
+  expect(start({ DATA_DIR: '/proc/data' })).toMatch(/^DATA_DIR must name a folder .+$/)
 
   const damaged = join(folder, 'damaged')
   mkdirSync(damaged)
@@ -71,4 +72,12 @@ test.each(['Asia/Beijing', 'UTC+8', '+08:00'])('%s is refused, not taken for ano
   vi.stubEnv('TZ', zone)
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(start(process.env)).toMatch(/^TZ must name .+$/)
+})
+
+test('a full disk is told once, not by every job and request', () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks())
+  const full = Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+  for (const job of ['diaries', 'letters']) logFailure(`The job "${job}" failed:`, full)
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/^The disk of the data folder is full: .+$/)]])
 })

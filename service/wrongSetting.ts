@@ -28,6 +28,22 @@ export function mendOf(failure: unknown): string | undefined {
   return folderTroubles.find(([codes]) => codes.includes(codeOf(failure)))?.[1]
 }
 
+const QUIET_MS = 10 * 60_000
+const saidAt = new Map<string, number>()
+
+/**
+ * Puts a failure on the console. One that the owner can mend becomes its sentence, and that not again for ten minutes:
+ * on a full disk every job and request fails.
+ */
+export function logFailure(what: string, failure: unknown) {
+  const sentence = mendOf(failure)
+  if (!sentence) return console.error(what, failure)
+  const last = saidAt.get(sentence)
+  if (last !== undefined && performance.now() - last < QUIET_MS) return
+  saidAt.set(sentence, performance.now())
+  console.error(sentence)
+}
+
 /** Runs a part of the start. What the owner can mend ends the program with one sentence: a stack trace would bury it. */
 export function startOrExplain<Started>(start: () => Started): Started {
   try {

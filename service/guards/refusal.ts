@@ -1,15 +1,14 @@
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import { isDiskFull, mendOf } from '../wrongSetting.ts'
+import { isDiskFull, logFailure } from '../wrongSetting.ts'
 
 /** A refusal in all reply forms at once, so that every caller reads it, whichever of the flags it looks at. */
 export const refusalBody = (error: string) => ({ success: false, ok: false, status: 'error', error }) as const
 
 /** Puts an unexpected failure on the console and gives what the user is told: no details, except that the disk is full. */
 export function reportFailure(failure: unknown): string {
-  const isFull = isDiskFull(failure)
-  console.error(isFull ? mendOf(failure) : failure)
-  return isFull ? '服务所在的磁盘已满，请清理空间后再试' : '服务出错了，请稍后再试'
+  logFailure('A request failed:', failure)
+  return isDiskFull(failure) ? '服务所在的磁盘已满，请清理空间后再试' : '服务出错了，请稍后再试'
 }
 
 /** Thrown anywhere below a route, it ends the request with this status and `refusalBody(error)`. */

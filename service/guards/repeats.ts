@@ -4,6 +4,7 @@ import { createMiddleware } from 'hono/factory'
 import { fieldsOf } from '../../contract/fields.ts'
 import type { Service } from '../service.ts'
 import { idempotentResponses, type StoredResponse } from '../store/idempotentResponses.ts'
+import { logFailure } from '../wrongSetting.ts'
 import type { AuthEnv } from './authentication.ts'
 import { refusalBody } from './refusal.ts'
 import { inPieces, jsonLimits, mostFormParts, readBytes } from './requestBody.ts'
@@ -133,7 +134,7 @@ export function answerRepeats(service: Service) {
       // The write is done either way, and its answer must reach the client
       if (!isWritten)
         await keep(id, account, c.res).catch((failure) =>
-          console.error('A response could not be stored', failure),
+          logFailure('A response could not be stored', failure),
         )
     } finally {
       if (laterWork) laterWork.then(release, release)

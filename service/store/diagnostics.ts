@@ -1,3 +1,4 @@
+import { logFailure } from '../wrongSetting.ts'
 import type { Store } from './store.ts'
 
 const most = 200
@@ -65,7 +66,7 @@ export function diagnostics(store: Store) {
         addFailure.run(account ?? null, now, source, told, where)
         clearFailures.run()
       } catch (second) {
-        console.error('A failure could not be noted', second) // Recording can fail too, for example when the original failure was a full disk
+        logFailure('A failure could not be noted', second) // Recording can fail too, for example when the original failure was a full disk
       }
     },
     failures: (account: number, last: number) => failures.all(account, last) as unknown as Failure[],

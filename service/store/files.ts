@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { logFailure } from '../wrongSetting.ts'
 import { moveLegacyPictures } from './characters/legacyPictures.ts'
 import type { Store } from './store.ts'
 
@@ -70,7 +71,7 @@ export function files(store: Store) {
       }
     } catch (failure) {
       // The change itself is committed and must not look failed; the next sweep tries again
-      console.error('A deleted file is still on the disk:', failure)
+      logFailure('A deleted file is still on the disk:', failure)
     }
   }
 

@@ -6,6 +6,7 @@ import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { localTime } from '../../store/localTime.ts'
+import { logFailure } from '../../wrongSetting.ts'
 import { streamOf } from '../sendFile.ts'
 import { eraseAccount } from './accountErasure.ts'
 import { restoreArchive, writeArchive } from './archive.ts'
@@ -61,7 +62,7 @@ export function accountData(service: Service) {
       await eraseAccount(service, account, kind)
       return Response.json({ ok: true, failed: [], ...outcome })
     } catch (failure) {
-      console.error(failure)
+      logFailure('An account could not be erased:', failure)
       return Response.json({ ok: false, error, failed: [{ error }] }, { status: 500 })
     }
   }

@@ -6,6 +6,7 @@ import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels } from '../../store/chats/channels.ts'
 import { helpText, interventionFor } from '../../writer/safety.ts'
+import { logFailure } from '../../wrongSetting.ts'
 import { conversations } from '../chat/conversations.ts'
 import { chatBans } from '../safety/chatBans.ts'
 import { bindings } from './bindings.ts'
@@ -52,7 +53,7 @@ export function answerChannels(service: Service) {
     try {
       await takeTurn(channel, role, text)
     } catch (failure) {
-      if (!(failure instanceof ModelFailure)) console.error(failure)
+      if (!(failure instanceof ModelFailure)) logFailure('A messenger could not be answered:', failure)
       await refuse(channel, 'empty', '没生成出回复，请再发一次。')
     }
   }

@@ -8,6 +8,7 @@ import type { Service } from '../../service.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels, type NewChannelEvent } from '../../store/chats/channels.ts'
 import { localDay } from '../../store/localTime.ts'
+import { logFailure } from '../../wrongSetting.ts'
 import { isNight } from '../proactive/times.ts'
 import { speaker } from '../voice/speaker.ts'
 import { bindings, speaks } from './bindings.ts'
@@ -41,7 +42,7 @@ export function outgoing(service: Service) {
       for (const message of messages) await bound.messenger.send(address, message)
       return true
     } catch (failure) {
-      console.error('A message could not be sent to the messenger', failure)
+      logFailure('A message could not be sent to the messenger', failure)
       noteUnanswered(channel, 'api', '消息没有发出去')
       return false
     }

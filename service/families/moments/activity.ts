@@ -15,6 +15,7 @@ import { momentVisits } from '../../store/life/momentVisits.ts'
 import { localDay } from '../../store/localTime.ts'
 import { MINUTE_MS } from '../../time.ts'
 import { pictureAddress } from '../../writer/bundledMedia.ts'
+import { logFailure } from '../../wrongSetting.ts'
 import { fileAddress } from '../files.ts'
 import { audience } from './audience.ts'
 import { illustrations } from './phrases.ts'
@@ -178,7 +179,7 @@ export function momentActivity(service: Service) {
       const pause = sleep(READING_MS * service.settings.replyPace, undefined, { ref: false })
       Promise.all([pause, fresh?.looking.finally(() => unseen.delete(fresh.post))])
         .then(() => (store.db.isOpen ? run(() => true) : undefined))
-        .catch((failure) => console.error('A character could not act in the moments feed:', failure))
+        .catch((failure) => logFailure('A character could not act in the moments feed:', failure))
     },
   }
 }
