@@ -11,7 +11,9 @@ test('a puzzle is left, resumed after a reload and ends in the statistics', asyn
   await button('要条线索').click()
   await expect(page.getByText('本局已花 3 积分')).toBeVisible()
 
-  // The phone's back key leaves the screen, where the bar's control would only return to the lobby
+  // The phone's back key returns to the lobby, and leaves the screen from there
+  await page.evaluate('__rerevGoBack()')
+  await expect(button(/已问 1\/20 · 已花 3 积分/)).toBeVisible()
   await page.evaluate('__rerevGoBack()')
   await expect(page).not.toHaveURL(/ai-games/)
   await page.goto('/#/ai-games')
