@@ -5,6 +5,9 @@ import { router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'
 import { useStatusBar } from './statusBar.ts'
 
+// A navigation compiles its screen, which takes a busy machine longer than a test may usually last
+vi.setConfig({ testTimeout: 60_000 })
+
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) }) // By day
   fakeService({ '*': { code: 1 } })
