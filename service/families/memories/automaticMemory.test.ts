@@ -154,6 +154,15 @@ test('a model may not bring back in other words what was deleted before it has r
   await wait(MINUTE)
   expect(model.asked).toHaveLength(1)
   expect(await entries()).toEqual([])
+
+  model.finds = { 爸妈: '去年你爸妈离婚' }
+  await say('我爸妈去年离婚了', ...chatter(6))
+  await wait(MINUTE)
+  await remove('去年你爸妈离婚')
+  await say('爸妈的事，离婚什么的，不提了', ...chatter(6))
+  await wait(MINUTE)
+  expect(model.asked.at(-1)).toContain('不提了')
+  expect(await entries()).toEqual([])
 })
 
 test('an exchange of a private chat that is taken back leaves no memory', async () => {

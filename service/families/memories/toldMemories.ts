@@ -30,8 +30,8 @@ export function toldMemories(
     const source = messages.find((message) => sharedBy(pairs, message.pairs) === best)
     if (!source) return []
     const gone = forgottenAt(content)
-    const isSaidAgain =
-      gone === undefined || (source.at > gone * 1000 && forgottenAt(source.content) === gone)
+    // A word of it in passing doesn't tell it again
+    const isSaidAgain = gone === undefined || (source.at > gone * 1000 && best >= pairs.size / 2)
     return isSaidAgain ? { content, at: source.at } : []
   })
 }
