@@ -32,8 +32,14 @@ export function useChatHeader(chat: ChatState) {
     }
   }
 
+  async function share() {
+    const { shareChatCard } = await import('./actions/shareCard.ts')
+    shareChatCard(chat.messages.value, character.name)
+  }
+
   /** Features that join the screen add their own tools. */
   const tools: ChatTools = shallowReactive({
+    share: () => void share(),
     autoRead: true,
     goMoments: () => void router.push({ path: '/moments', query: { slug } }),
     clearChat: () => void clearChat(),
@@ -61,6 +67,9 @@ export function useChatHeader(chat: ChatState) {
     () => character.name && { ...character },
     (known) => known && fillHeader(),
   )
+  watch(chat.isUnknownCharacter, (isUnknown) => {
+    if (isUnknown) tools.share = undefined
+  })
   watch(remark, () => {
     if (chatInfo.value.slug === slug) fillHeader()
   })

@@ -3,6 +3,8 @@ import { ref } from 'vue'
 /** What an open chat offers the shell's bar and its settings sheet. What is missing isn't offered. */
 export interface ChatTools {
   voiceCall?: () => void
+  /** Makes a picture of the conversation. */
+  share?: () => void
   autoRead?: boolean
   goMoments?: () => void
   voiceSetting?: () => void
