@@ -6,6 +6,8 @@ export interface ActivityPrize extends SentPrize {
   rarity: Rarity
   quote: string
   color: string
+  /** The lot that wins nothing, such as "谢谢参与". */
+  isBlank?: true
 }
 
 /** Where the prize is shown; each place guesses a little differently what the service left out. */
@@ -73,6 +75,7 @@ export function normalizePrize(value: unknown, variant: PrizeVariant): ActivityP
     probability: optionalNumber(sent.probability) ?? (variant === 'lottery' ? undefined : 0),
     desc: textOf(sent.desc),
     guarantee,
+    ...(sent.type === 'none' && ({ isBlank: true } as const)),
   }
   return isWheel
     ? prize
