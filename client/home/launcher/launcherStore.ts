@@ -1,5 +1,5 @@
 import { deviceStorage, type GuardedStorage } from '../../kit/storage.ts'
-import { handBackValue } from '../widgets/ownValueKey.ts'
+import { handBackValue, takeWaitingValue } from '../widgets/ownValueKey.ts'
 import { photoKey } from '../widgets/photoKey.ts'
 import {
   blocksOf,
@@ -64,6 +64,8 @@ export function createLauncherStore(storage = deviceStorage) {
       if (old.widgetKey === 'photo') storage.remove(photoKey(old.id))
       handBackValue(storage, old)
     }
+    const known = new Set(getLauncherState().blocks.map(({ id }) => id))
+    for (const block of blocks) if (!known.has(block.id)) takeWaitingValue(storage, block, blocks)
     state = { blocks, hotseat, folders }
     storage.setJson(LAUNCHER_KEY, state)
   }

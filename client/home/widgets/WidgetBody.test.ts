@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
 import { recordConsent } from '../../shell/compliance/consentLog.ts'
+import { question } from '../../shell/notices/notices.ts'
 import { fakeService } from '../../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import { readStepsToday } from './desk/steps.ts'
@@ -34,6 +35,19 @@ test('each note on the desk keeps its own text, and all begin with the one that 
   first.screen.unmount()
   expect((await note('widget:note_2')).screen.text()).toContain('买牛奶')
   expect((await note('widget:note_1')).screen.text()).toContain('还书')
+})
+
+test('the first day of an anniversary is not replaced by a stray tap', async () => {
+  deviceStorage.setText('rerev_anniv_date_widget:anniv:1', '2024-02-14')
+  fakeService({ 'GET */list': { agents: [] } })
+  const blk = { id: 'widget:anniv:1', type: 'widget', page: 2 }
+  const { screen, tap, wait } = await mountScreen(WidgetBody, { props: { widgetKey: 'anniv', blk } })
+  await vi.dynamicImportSettled()
+  await tap('(设为今天)')
+  expect(screen.text()).toContain('始于 2024-02-14')
+  question.answer(true)
+  await wait()
+  expect(screen.text()).toContain('始于 2026-01-05')
 })
 
 test('steps count from the first reading of the day, and never below zero', () => {

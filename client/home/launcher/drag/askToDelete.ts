@@ -1,7 +1,9 @@
 import { jsonPost } from '../../../kit/jsonPost.ts'
+import { deviceStorage } from '../../../kit/storage.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
 import { requestJson } from '../../../shell/requests/authFetch.ts'
 import { launcherApp } from '../../apps/launcherApps.ts'
+import { photoKey } from '../../widgets/photoKey.ts'
 import { dissolveFolder, folderName, isGame, type Layout } from '../layout/folders.ts'
 import type { LauncherBlock } from '../records.ts'
 import type { Launcher } from '../useLauncher.ts'
@@ -9,7 +11,10 @@ import type { Launcher } from '../useLauncher.ts'
 function questionFor(block: LauncherBlock, { folders }: Layout): string {
   if (block.type === 'folder')
     return `解散文件夹「${folderName(folders, block)}」？里面的图标会放回桌面（游戏需在游戏中心重新下载）。`
-  if (block.type === 'widget') return '删除该小组件？删除后可到【组件页】重新添加找回。'
+  if (block.type === 'widget') {
+    const hasPhoto = deviceStorage.text(photoKey(block.id)) !== undefined
+    return `删除该小组件？删除后可到【组件页】重新添加找回${hasPhoto ? '，里面的照片除外' : ''}。`
+  }
   const label = block.label || launcherApp(block.appKey)?.label || '图标'
   return isGame(block.appKey)
     ? `删除游戏「${label}」？会同时卸载该游戏，可到【游戏中心】重新下载找回。`

@@ -25,10 +25,11 @@ export function placeWidget(kind: string, page: number, { w, h }: Size) {
   setBlocks([...getLauncherState().blocks, { id, type: 'widget', page: gridPage, widgetKey: kind, w, h }])
 }
 
+export const deskPhotos = () => deviceStorage.keys().filter((key) => key.startsWith(PHOTO_PREFIX))
+
 /** Notes, counts and dates stay. Photos go, since they belong to blocks. */
 export function resetDesk() {
-  const photos = deviceStorage.keys().filter((key) => key.startsWith(PHOTO_PREFIX))
-  for (const key of [LAUNCHER_KEY, 'rerev_home_block_order_v1', SIZES_KEY, CLOCK_STYLE_KEY, ...photos])
+  for (const key of [LAUNCHER_KEY, 'rerev_home_block_order_v1', SIZES_KEY, CLOCK_STYLE_KEY, ...deskPhotos()])
     deviceStorage.remove(key)
   resetLauncher()
 }

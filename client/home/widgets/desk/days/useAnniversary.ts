@@ -3,6 +3,7 @@ import { recordOf, textOf } from '../../../../../contract/fields.ts'
 import { listedSkillsOf } from '../../../../../contract/skill.ts'
 import { deviceStorage } from '../../../../kit/storage.ts'
 import { localDate } from '../../../../kit/time.ts'
+import { askConfirm } from '../../../../shell/notices/notices.ts'
 import { apiClient } from '../../../../shell/requests/apiClient.ts'
 import { agentStore, isHiddenAgent } from '../../../../shell/stores/agentStore.ts'
 import { useOwnKey } from '../ownValue.ts'
@@ -36,6 +37,12 @@ export function useAnniversary(isPreview: boolean) {
     start.value = localDate()
     deviceStorage.setText(dateKey, start.value)
   }
+  /** The date can't be typed in, so one that is replaced is gone. */
+  async function restart() {
+    const question = `从今天重新算起吗？原来的日期 ${start.value} 不会保留。`
+    const isKept = start.value && start.value !== localDate()
+    if (!isKept || (await askConfirm(question, { icon: '📅', title: '设为今天' }))) startToday()
+  }
   function choose() {
     keepChosen()
     if (!start.value) startToday()
@@ -49,5 +56,5 @@ export function useAnniversary(isPreview: boolean) {
   }
 
   void load()
-  return { name, start, names, chosen, choose, startToday }
+  return { name, start, names, chosen, choose, restart }
 }
