@@ -19,7 +19,7 @@ test('the texts of removed notes wait for the next ones, also of several', () =>
   deviceStorage.setText('rerev_note_v1', '在组件页写的')
   const texts = Array.from({ length: 4 }, () => deviceStorage.text(add()))
   expect(texts[0]).toBe('在组件页写的')
-  expect(texts.slice(1).sort()).toEqual(['买橘子', '浇花', '还书'].sort())
+  expect(new Set(texts.slice(1))).toEqual(new Set(['买橘子', '浇花', '还书']))
 })
 
 test('a photo is kept as long as its block, and the reset spares the note', () => {
