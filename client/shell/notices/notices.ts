@@ -1,9 +1,6 @@
 import { reactive, ref } from 'vue'
 import { safeAddress } from '../../kit/addresses.ts'
 import { recordError } from '../errorLog.ts'
-import { showChatcardAlert } from './chatcard.ts'
-
-export { showChatcardAlert }
 
 type ToastKind = 'info' | 'success' | 'error'
 
@@ -143,7 +140,6 @@ declare global {
   interface Window {
     showToast: typeof showToast
     openImagePreview: typeof openImagePreview
-    showChatcardAlert: typeof showChatcardAlert
     __rerevConfirm: typeof askConfirm
     __rerevPrompt: typeof askText
   }
@@ -153,7 +149,6 @@ declare global {
 Object.assign(window, {
   showToast,
   openImagePreview,
-  showChatcardAlert,
   __rerevConfirm: askConfirm,
   __rerevPrompt: askText,
 })

@@ -1,4 +1,5 @@
 import { lazyOverlay, type Overlay } from '../overlays.ts'
+import { chatcardNotice } from './chatcard.ts'
 import { previewPicture } from './notices.ts'
 
 export default [
@@ -6,5 +7,10 @@ export default [
     'image-preview',
     () => import('./ImagePreview.vue'),
     () => previewPicture.value !== '',
+  ),
+  lazyOverlay(
+    'chatcard-notice',
+    () => import('./ChatcardNotice.vue'),
+    () => chatcardNotice.show,
   ),
 ] satisfies Overlay[]

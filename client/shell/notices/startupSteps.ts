@@ -1,7 +1,6 @@
 import { askBeforeDiscarding, holdsUnsaved } from '../../kit/unsaved.ts'
 import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
-import { chatcardNotice, watchChatcard } from './chatcard.ts'
 import { tellOfLostChanges } from './lostChanges.ts'
 import { askConfirm, entry, question } from './notices.ts'
 import { PlainQuestions } from './plainQuestions.ts'
@@ -11,7 +10,6 @@ const discarding = { icon: '✏️', title: '不保存了吗？', confirm: '不�
 
 export default {
   mounted() {
-    watchChatcard()
     tellOfLostChanges()
     askBeforeDiscarding(() => askConfirm('写好的内容还没有保存，关掉就没有了。', discarding))
     // The browser's own question, before a reload or the end of the tab
@@ -25,10 +23,5 @@ export default {
       () => question.show || entry.show,
     ),
     { name: 'toasts', view: Toasts },
-    lazyOverlay(
-      'chatcard-notice',
-      () => import('./ChatcardNotice.vue'),
-      () => chatcardNotice.show,
-    ),
   ],
 } satisfies StartupSteps
