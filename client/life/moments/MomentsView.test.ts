@@ -94,3 +94,23 @@ test('no number of visitors is shown until one has arrived', async () => {
   const { page } = await open([])
   expect(page.get('[title="谁看过你的朋友圈"]').text()).toBe('访客')
 })
+
+test('moments that were switched on while the answer got lost are not called off', async () => {
+  const agent = { agent_id: 'b', name: '小雪', enabled: false }
+  const service = fakeService({ 'GET /api/moments/agents': { success: true, agents: [agent] } })
+  const { tap, page, wait, toasts } = await mountScreen(MomentsView, { at: '/moments?profile=b' })
+  service.answer({
+    'POST /api/moments/enable': () => {
+      const isOn = { ...agent, enabled: true }
+      service.answer({
+        'GET /api/moments/agents': { success: true, agents: [isOn] },
+        'GET /api/moments/status': { success: true, ...isOn },
+      })
+      return offline()
+    },
+  })
+  await tap('✨ 开启朋友圈')
+  await wait(4000)
+  expect(toasts()).toEqual(['✅ 小雪 的朋友圈已开启'])
+  expect(page.text()).not.toContain('开启失败')
+})

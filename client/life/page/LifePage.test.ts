@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
-import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import LifePage from './LifePage.vue'
 
@@ -91,6 +91,22 @@ test('a generation belongs to its character, and is told once after the page was
   await wait(4000)
   expect(toasts()).toEqual(['生活已生成完成'])
   expect(deviceStorage.text('life_generating_lin')).toBeFalsy()
+})
+
+test('a life whose start was paid while the answer got lost is shown, not called a failure', async () => {
+  const service = serve()
+  const { page, tap, wait, toasts } = await mountScreen(LifePage)
+  service.answer({
+    'POST */enable': () => {
+      service.answer({ [LIN]: living('林的一天') })
+      return offline()
+    },
+  })
+  await tap('开启')
+  await tap('确认开启')
+  await wait(1000)
+  expect(page.text()).toContain('林的一天')
+  expect(toasts()).toEqual(['生活已开启'])
 })
 
 test('a refused close leaves its dialog open and the life shown', async () => {

@@ -5,7 +5,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { reloadCredits, userStore } from '../../shell/stores/userStore.ts'
 import { lifeClient } from '../lifeClient.ts'
-import { followGeneration, forgetGeneration } from './generation.ts'
+import { followGeneration, forgetGeneration, isGenerating } from './generation.ts'
 import { gatherLifeProfile } from './lifeProfile.ts'
 
 const ALREADY_ON = '生活已开启'
@@ -56,22 +56,31 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
       userStore.credits = reply.credits ?? userStore.credits
       showToast('生活模拟已开启', 'success')
       begun(id)
-    } else if (reply.error === ALREADY_ON) {
-      if (id !== selected.value) return
-      await loadLife()
-      if (!life.value) return
-      isEnableDialogOpen.value = false
-      showToast(ALREADY_ON, 'success')
-      begun(id)
-    } else showToast(reply.error || '开启失败', 'error')
+    } else if (reply.error === ALREADY_ON) await findRunning(id)
+    else showToast(reply.error || '开启失败', 'error')
+  }
+
+  /** True when the service has the life, or writes it already. */
+  async function findRunning(id: string) {
+    if (id !== selected.value) return false
+    await loadLife()
+    if (!life.value && !isGenerating(id)) return false
+    isEnableDialogOpen.value = false
+    if (!life.value) return true
+    showToast(ALREADY_ON, 'success')
+    begun(id)
+    return true
   }
 
   async function enableLife() {
+    const id = selected.value
     isEnabling.value = true
     try {
-      await sendEnable(selected.value)
+      await sendEnable(id)
     } catch (failure) {
-      showToast(`开启失败：${failureText(failure, '网络异常，请重试')}`, 'error')
+      // The answer may have been lost after the life was paid for
+      if (!(await findRunning(id)))
+        showToast(`开启失败：${failureText(failure, '网络异常，请重试')}`, 'error')
     } finally {
       isEnabling.value = false
     }

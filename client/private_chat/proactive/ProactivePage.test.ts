@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fakeService, refused } from '../../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import { daysLabel, lastChatText } from './labels.ts'
 import ProactivePage from './ProactivePage.vue'
@@ -42,6 +42,19 @@ test('switching a character on saves its switch alone and makes a plan; a failed
   expect(service.bodies('POST */settings').at(-1)).toEqual({ agents: { a1: true } })
   expect(toasts()).toContain('今日计划已生成')
   expect(bridge.rescheduleProactive).toHaveBeenCalledOnce()
+})
+
+test('a switch stays on when only the answer got lost, since it is paid by the day', async () => {
+  const { service, tap, wait, isOn, toasts } = await open()
+  service.answer({
+    'POST /api/proactive/settings': () => {
+      service.answer({ 'GET /api/proactive/status': { agents: [{ ...agents[1], enabled: true }] } })
+      return offline()
+    },
+  })
+  await tap('阿岚')
+  await wait(4000)
+  expect([isOn('阿岚'), toasts()]).toEqual(['true', ['今日计划已生成']])
 })
 
 test('after a failed load nothing can be saved over the settings until a reload', async () => {

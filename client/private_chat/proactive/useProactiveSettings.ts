@@ -1,8 +1,9 @@
 import { onMounted, reactive } from 'vue'
-import type { ProactiveAgent, ProactiveSettingsUpdate } from '../../../contract/proactive.ts'
+import type { ProactiveAgent, ProactiveSettingsUpdate, ProactiveStatus } from '../../../contract/proactive.ts'
 import { callNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
+import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { proactiveClient } from './proactiveClient.ts'
@@ -34,9 +35,12 @@ export function useProactiveSettings() {
   }
 
   /** Sends the tapped switch alone: the others may have been changed elsewhere, and being on costs credits. */
-  async function saveProactiveSettings(change: ProactiveSettingsUpdate) {
+  async function saveProactiveSettings(
+    change: ProactiveSettingsUpdate,
+    isIn: (status: ProactiveStatus) => boolean | undefined,
+  ) {
     try {
-      await proactiveClient.saveSettings(change)
+      await sentSurely(proactiveClient.saveSettings(change), async () => isIn(await proactiveClient.status()))
       return true
     } catch (failure) {
       showToast('设置保存失败，请重试', 'error')
@@ -50,7 +54,8 @@ export function useProactiveSettings() {
   async function toggleSwitch(name: 'global_enabled' | 'silent_night') {
     const before = state[name]
     state[name] = !before
-    if (!(await saveProactiveSettings({ [name]: !before }))) state[name] = before
+    if (!(await saveProactiveSettings({ [name]: !before }, (status) => status[name] !== before)))
+      state[name] = before
   }
 
   async function ensurePlan(slug: string) {
@@ -68,7 +73,10 @@ export function useProactiveSettings() {
     const isOn = !agent.enabled
     agent.enabled = isOn
     if (isOn) state.generating.add(agent.slug)
-    const isSaved = await saveProactiveSettings({ agents: { [agent.slug]: isOn } })
+    const isSaved = await saveProactiveSettings(
+      { agents: { [agent.slug]: isOn } },
+      ({ agents }) => agents.find(({ slug }) => slug === agent.slug)?.enabled === isOn,
+    )
     if (!isSaved) agent.enabled = !isOn
     else if (isOn) {
       void reloadCredits()

@@ -4,6 +4,7 @@ import { USER } from '../../../../contract/moments.ts'
 import { tabStorage } from '../../../kit/storage.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal, refusalText } from '../../../shell/requests/replies.ts'
+import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { momentsClient, recordVisit } from '../momentsClient.ts'
 import type { Agents } from '../useAgents.ts'
@@ -58,8 +59,9 @@ export function useProfile(agents: Agents, askedAgent: () => string) {
           ? failure.message || '开启失败'
           : `开启失败：${failureText(failure, '网络异常')}`
     }
+    const isOn = async () => (await agents.readStatus(character))?.enabled
     return write(
-      () => momentsClient.enable(character).then(() => switched(toast)),
+      () => sentSurely(momentsClient.enable(character), isOn).then(() => switched(toast)),
       tell,
       `enable ${character}`,
     )
