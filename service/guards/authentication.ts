@@ -13,6 +13,8 @@ export interface AuthEnv {
     login: Login | undefined
     /** The token that came along has run out; a refresh brings a new one. */
     tokenExpired: boolean
+    /** Whose token came along, also after its login has ended. */
+    tokenAccount: number | undefined
   }
 }
 
@@ -41,6 +43,7 @@ export function authenticate(service: Service) {
     c.set('login', login)
     c.set('account', login?.account_id)
     c.set('tokenExpired', tokenExpired)
+    c.set('tokenAccount', token?.user_id)
     await next()
   })
 }

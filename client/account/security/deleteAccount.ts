@@ -3,6 +3,7 @@ import { tabStorage } from '../../kit/storage.ts'
 import { eraseOwner } from '../../shell/app/changeOwner.ts'
 import { closePage } from '../../shell/app/liveTab.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
+import { authHeaders } from '../../shell/requests/loginTokens.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
 
 export interface DeletionTexts {
@@ -17,7 +18,8 @@ export interface DeletionTexts {
 
 const RELOAD_AFTER_WARNING_MS = 2600
 
-const send = raw((path: string) => ['POST', path, { confirm: true }], slow)
+/** The token names the account also once its login is deleted, should the first answer get lost. */
+const send = raw((path: string) => ['POST', path, { confirm: true }, authHeaders()], slow)
 
 async function confirmed(path: string) {
   const response = await send(path)

@@ -1,9 +1,11 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
+import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
 import type { BackupSnapshot } from '../../../contract/backup.ts'
-import { endLogin, loggedIn } from '../../guards/authentication.ts'
+import { type AuthEnv, endLogin, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'
+import { accounts } from '../../store/accounts/accounts.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { localTime } from '../../store/localTime.ts'
 import { logFailure } from '../../wrongSetting.ts'
@@ -80,13 +82,23 @@ export function accountData(service: Service) {
     return c.json({ ok: true, message: '本机数据已清除' })
   })
 
-  routes.post('/delete-account', loggedIn, inTurn, async (c) => {
+  function accountDeleted(c: Context) {
+    endLogin(c, service, undefined)
+    const reply = { ok: true, success: true, local_wipe: true, local_wipe_message: '' }
+    return c.json(reply, 200, { 'cache-control': 'no-store' })
+  }
+
+  /** The first answer may have got lost, and with the account went the login that would ask again. */
+  const answerAgain = createMiddleware<AuthEnv>(async (c, next) => {
+    const owner = c.get('tokenAccount')
+    if (owner === undefined || store.use(accounts).byId(owner)) return next()
+    return accountDeleted(c)
+  })
+
+  routes.post('/delete-account', answerAgain, loggedIn, inTurn, async (c) => {
     await checkedBody(c, Confirmed)
     await eraseAccount(service, c.get('account'), 'delete')
-    endLogin(c, service, undefined)
-    return c.json({ ok: true, success: true, local_wipe: true, local_wipe_message: '' }, 200, {
-      'cache-control': 'no-store',
-    })
+    return accountDeleted(c)
   })
 
   return routes

@@ -246,3 +246,18 @@ test('the number of a one-tap account goes with the account', async () => {
   expect(await ask('/api/user/delete-account', { confirm: true })).toMatchObject({ ok: true })
   expect(service.store.db.prepare('select * from sim where phone = ?').all(String(number))).toEqual([])
 })
+
+test('a deletion whose answer was lost is confirmed to the token of the deleted account', async () => {
+  const { browser } = phoneOwner()
+  const ask = browser()
+  const first = { username: '13800000000', password: 'paper-and-ink' }
+  const { access_token } = await ask('/api/server/login', first)
+  const headers = { authorization: `Bearer ${String(access_token)}` }
+  const remove = (init?: RequestInit) => ask('/api/user/delete-account', { confirm: true }, init)
+  await ask('/api/server/logout', {})
+  expect(await remove({ headers })).toMatchObject({ status: 401 }) // The account is still there
+  await ask('/api/server/login', first)
+  expect(await remove()).toMatchObject({ ok: true })
+  expect(await remove()).toMatchObject({ status: 401 })
+  expect(await remove({ headers })).toMatchObject({ ok: true, local_wipe: true })
+})
