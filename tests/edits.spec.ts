@@ -89,3 +89,51 @@ test('a screen with unsaved text is left only after a question, by every way bac
   await expect(page.getByLabel('人物性格')).toBeHidden()
   await expect(question).toBeHidden()
 })
+
+test('a reset asks before it discards what was typed', async ({ page, newUser }) => {
+  await newUser(page)
+  const question = page.getByText('写好的内容还没有保存')
+  const editors = [
+    { path: `/#/edit?slug=${encodeURIComponent('林小满')}`, field: '人物性格' },
+    { path: '/#/agent?tab=create', field: '人物设定' },
+  ]
+  for (const { path, field } of editors) {
+    await page.goto(path)
+    const box = page.getByLabel(field)
+    await expect(box).toBeEnabled()
+    const before = await box.inputValue()
+    const reset = page.getByRole('button', { name: '重置' })
+    await box.fill('话少，爱笑')
+    await reset.tap()
+    await question.waitFor()
+    await page.getByRole('button', { name: '取消' }).tap()
+    await expect(box).toHaveValue('话少，爱笑')
+    await reset.tap()
+    await page.getByRole('button', { name: '不保存' }).tap()
+    await expect(box).toHaveValue(before)
+    await reset.tap()
+    await expect(question).toBeHidden()
+  }
+})
+
+test('what was typed when the login ran out is there after the next one', async ({ page, newUser }) => {
+  const user = await newUser(page)
+  const places = [
+    { path: `/#/chat/${encodeURIComponent('林小满')}`, field: '消息' },
+    { path: `/#/edit?slug=${encodeURIComponent('林小满')}`, field: '人物性格' },
+  ]
+  for (const { path, field } of places) {
+    await page.goto(path)
+    const box = page.getByLabel(field, { exact: true })
+    await expect(box).toBeEnabled()
+    await box.fill('话少，爱笑')
+    await page.route('**/api/**', (route) => route.fulfill({ status: 401, json: { error: '未登录' } }))
+    await page.evaluate(() => fetch('/api/user/profile'))
+    await page.getByPlaceholder('密码').fill(user.password)
+    await page.unroute('**/api/**')
+    await page.getByPlaceholder('手机号').fill(user.phone)
+    for (const tick of await page.getByRole('checkbox').all()) await tick.check()
+    await page.getByRole('button', { name: '登 录' }).tap()
+    await expect(box).toHaveValue('话少，爱笑')
+  }
+})

@@ -59,8 +59,14 @@ export function useAgentEditor(page: AgentPageState) {
     portrait.clear()
   }
 
+  const maySwitch = async () => !edits.hasChanges() || mayDiscard()
+
+  async function resetAgentForm() {
+    if (await maySwitch()) fillForm()
+  }
+
   async function loadAgentForEdit(agent: Agent) {
-    if (edits.hasChanges() && !(await mayDiscard())) return
+    if (!(await maySwitch())) return
     fillForm(agent)
     void portrait.load()
     page.switchTab('create')
@@ -154,7 +160,7 @@ export function useAgentEditor(page: AgentPageState) {
     pictures,
     portrait,
     loadAgentForEdit,
-    resetAgentForm: () => fillForm(),
+    resetAgentForm,
     saveAgentForm,
     uploadPortrait,
     setImageMode,

@@ -3,7 +3,7 @@ import { recordOf } from '../../../contract/fields.ts'
 import type { ImageSharing } from '../../../contract/skill.ts'
 import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
-import { useUnsaved } from '../../kit/unsaved.ts'
+import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -29,7 +29,8 @@ export function useSkillEditor() {
   const avatar = useAvatarDraft(slug, form)
   const { pictures, portrait } = useEditorPictures(slug)
   const opening = useLatest()
-  useUnsaved(() => edits.hasChanges() || avatar.isPending)
+  const holdsEdits = () => edits.hasChanges() || avatar.isPending
+  useUnsaved(holdsEdits)
 
   function startOver(key: string) {
     opening.cancel()
@@ -70,6 +71,10 @@ export function useSkillEditor() {
     for (const field of longTexts) if (isLatest()) await readLongText(field)
     if (isLatest()) await avatar.load(isLatest)
     if (isLatest()) await portrait.load()
+  }
+
+  async function reset() {
+    if (!holdsEdits() || (await mayDiscard())) await open(slug.value)
   }
 
   async function save() {
@@ -123,6 +128,7 @@ export function useSkillEditor() {
     pictures,
     portrait,
     open,
+    reset,
     save,
     chooseImageMode,
   }

@@ -91,3 +91,30 @@ test('the back key asks before it discards a long text', async () => {
   isSure = true
   expect(await closed()).toEqual([[false]])
 })
+
+test('a layer sleeps with its screen, and is back with what was typed in it', async () => {
+  const Screen = {
+    render: () =>
+      h(
+        'main',
+        h(Sheet, { open: true, title: '备注' }, () => h('textarea')),
+      ),
+  }
+  const shell = mount(
+    { props: ['shown'], template: '<KeepAlive><Screen v-if="shown" /></KeepAlive>', components: { Screen } },
+    { props: { shown: true } },
+  )
+  await nextTick()
+  const box = [...document.querySelectorAll('textarea')].at(-1)
+  if (box) box.value = '写到一半'
+  const shade = box?.closest<HTMLElement>('#layers > *')
+
+  await shell.setProps({ shown: false })
+  await nextTick()
+  expect([shade?.style.display, closeTopLayer()]).toEqual(['none', false])
+
+  await shell.setProps({ shown: true })
+  await nextTick()
+  expect([shade?.style.display, shade?.contains(box ?? null), box?.value]).toEqual(['', true, '写到一半'])
+  shell.unmount()
+})

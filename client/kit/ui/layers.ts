@@ -1,4 +1,15 @@
-import { type MaybeRefOrGetter, nextTick, onScopeDispose, type Ref, ref, toValue, watch } from 'vue'
+import {
+  getCurrentInstance,
+  type MaybeRefOrGetter,
+  nextTick,
+  onActivated,
+  onDeactivated,
+  onScopeDispose,
+  type Ref,
+  ref,
+  toValue,
+  watch,
+} from 'vue'
 import { checks, isLongText, mayDiscard } from '../unsaved.ts'
 
 interface Layer {
@@ -34,6 +45,10 @@ document.addEventListener('input', ({ target }) => {
 
 const holdsLongText = (layer: HTMLElement | null) =>
   [...(layer?.querySelectorAll('textarea') ?? [])].some((box) => written.has(box) && isLongText(box.value))
+
+/** Whether any text box, a chat's too, holds something that the user has typed. */
+export const holdsTypedText = () =>
+  [...document.querySelectorAll('textarea')].some((box) => written.has(box) && box.value.trim() !== '')
 
 // The browser's own Back button leaves the screen under the layers
 checks.add(() => open.some(({ element }) => holdsLongText(element())))
@@ -93,6 +108,18 @@ export function useLayer(
   const layer: Layer = { close, element: () => toValue(element), depth: 0, rank }
   const depth = ref(0)
   let before: Element | null = null
+  const isAwake = ref(true)
+
+  /** What is drawn in the root of the layers stays there when the screen that it belongs to falls asleep. */
+  const wake = (awake: boolean) => {
+    isAwake.value = awake
+    const drawn = toValue(element)?.closest<HTMLElement>('#layers > *')
+    if (drawn) drawn.style.display = awake ? '' : 'none'
+  }
+  if (getCurrentInstance()) {
+    onActivated(() => wake(true))
+    onDeactivated(() => wake(false))
+  }
 
   const leave = () => {
     const place = open.indexOf(layer)
@@ -102,7 +129,7 @@ export function useLayer(
   }
 
   watch(
-    () => toValue(isOpen),
+    () => toValue(isOpen) && isAwake.value,
     (now) => {
       if (!now) return leave()
       if (open.includes(layer)) return

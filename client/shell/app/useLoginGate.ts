@@ -1,6 +1,8 @@
 import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
 import { tabStorage } from '../../kit/storage.ts'
 import { sleep } from '../../kit/time.ts'
+import { holdsTypedText } from '../../kit/ui/layers.ts'
+import { holdsUnsaved } from '../../kit/unsaved.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { closeNotices, showToast } from '../notices/notices.ts'
 import { requestJson } from '../requests/authFetch.ts'
@@ -30,6 +32,8 @@ export function useLoginGate() {
   const reason = ref(tabStorage.text(REASON_KEY) ?? '')
   /** The part of the client that needs a login, once it is loaded. */
   const signedIn = shallowRef<typeof import('./signedIn.ts')>()
+  /** The login ended over text that the user had typed: its screen sleeps until the user is back. */
+  const isTextWaiting = ref(false)
   const app = getCurrentInstance()?.appContext.app
 
   /** Retries until it succeeds, since the loading screen has no retry button. */
@@ -120,6 +124,7 @@ export function useLoginGate() {
 
   function endLogin(event: Event) {
     const { reason: why } = ((event as CustomEvent).detail ?? {}) as { reason?: string }
+    isTextWaiting.value = holdsUnsaved() || holdsTypedText()
     Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '', credits: 0 })
     closeNotices()
     askForLogin(why || 'expired')
@@ -128,7 +133,7 @@ export function useLoginGate() {
   window.addEventListener('rerev:auth-expired', endLogin)
   onScopeDispose(() => window.removeEventListener('rerev:auth-expired', endLogin))
 
-  return { isLoading, reason, signedIn, restoreLogin, takeLogin }
+  return { isLoading, reason, signedIn, isTextWaiting, restoreLogin, takeLogin }
 }
 
 /** The name set on this device, for accounts that have none. */

@@ -1,4 +1,5 @@
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
+import { checks } from '../../kit/unsaved.ts'
 import { closePage } from '../app/liveTab.ts'
 import { markOwner, NEW_LOGIN, ownsRecords } from '../app/recordOwner.ts'
 import { forgetLogout } from '../app/serviceLogout.ts'
@@ -45,6 +46,7 @@ function startAnew(name: string, phone: string) {
   deviceStorage.setStamped('zq_username', name)
   tabStorage.setText(NEW_LOGIN, phone || name)
   closePage()
+  checks.clear() // What the former user typed is not for this one to keep
   history.replaceState(null, '', '#/') // The open address may name a character of the former user
   location.reload()
   return new Promise<never>(() => {})
