@@ -4,7 +4,6 @@ import { failedLoads } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'
-import SquarePage from './SquarePage.vue'
 
 // The host page names the cloud's address before any module reads it
 vi.hoisted(() => {
@@ -51,6 +50,7 @@ async function openCentre(routes: FakeRoutes = {}) {
     'GET */lottery/my-count': { success: true, miss_streak: 9 },
     ...routes,
   })
+  const { default: SquarePage } = await import('./SquarePage.vue') // Anew after a reload
   const mounted = await mountScreen(SquarePage)
   async function open(title: string) {
     await mounted.tap(title)
@@ -193,4 +193,29 @@ test.each([
   expect(page.text()).toContain('95 积分')
   await tap('积分 / 次')
   expect(service.sent('POST */lottery/spin')).toHaveLength(2)
+})
+
+test.each([
+  { wish: 'a draw', route: 'POST */lottery/spin', taps: ['wheel', '积分 / 次'] },
+  { wish: 'a purchase', route: 'POST */activities/exchange', taps: ['积分商城', '兑换', '确认兑换'] },
+])('$wish whose answer was lost is not paid again after a reload', async ({ route, taps }) => {
+  const goods = { success: true, items: [{ id: 1, type: 'star', name: '星币', cost: 20, stock: 5 }] }
+  async function tryIt(answer: FakeRoutes[string]) {
+    vi.resetModules() // Nothing is left in memory
+    const { service, open, page, screen } = await openCentre({
+      'GET */exchange-goods': goods,
+      [route]: answer,
+    })
+    service.answer({ 'GET /api/user/credits': { credits: 95 } })
+    for (const tap of taps) await open(tap)
+    expect(page.text()).toContain('95')
+    screen.unmount()
+    return service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
+  }
+  const [lost] = await tryIt(offline)
+  const [repeated] = await tryIt({ success: true })
+  const [next] = await tryIt({ success: true })
+  expect(lost).toBeTruthy()
+  expect(repeated).toBe(lost)
+  expect(next).not.toBe(lost)
 })

@@ -4,7 +4,8 @@ import { failedLoads } from '../kit/failedLoads.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { cloudServiceBase } from '../shell/config.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { authFetch, type RequestOptions } from '../shell/requests/authFetch.ts'
+import { authFetch, type FetchOptions, type RequestOptions } from '../shell/requests/authFetch.ts'
+import { openRequests } from '../shell/requests/openRequests.ts'
 import { failureText } from '../shell/requests/replies.ts'
 import { at } from '../shell/requests/requestTable.ts'
 import { isCloudService } from '../shell/requests/serviceAddress.ts'
@@ -54,6 +55,23 @@ export const replyOf = async (response: Response) => recordOf(await response.jso
 /** A write's reply, whatever it says; rejects when none came. */
 export const post = (address: string, body?: object) =>
   sendOnce(address, body ? jsonPost(body) : withoutBody).then(replyOf)
+
+/**
+ * Like `post`, for what is paid or won. Without an answer the same request has the same key again, also after a reload,
+ * and so the same outcome. `purpose` names the wish that it belongs to.
+ */
+export async function postKept(
+  address: string,
+  purpose: string,
+  init: RequestOptions,
+  options: FetchOptions = { retries: 0 },
+) {
+  const key = openRequests.open(purpose, typeof init.body === 'string' ? init.body : address)
+  const headers = { ...init.headers, 'Idempotency-Key': key }
+  const reply = await authFetch(address, { ...init, headers }, options).then(replyOf)
+  openRequests.close(purpose)
+  return reply
+}
 
 export const toastRefusal = (reply: Fields, failed: string) =>
   showToast(optionalText(reply.error) ?? failed, 'error')

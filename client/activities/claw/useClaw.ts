@@ -5,7 +5,7 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch, type FetchOptions } from '../../shell/requests/authFetch.ts'
+import { authFetch } from '../../shell/requests/authFetch.ts'
 import { openRequests } from '../../shell/requests/openRequests.ts'
 import { CLAW_TIER_PETS, clawTierOf } from '../clawTiers.ts'
 import type { Opening } from '../detail/useActivityDetail.ts'
@@ -14,9 +14,9 @@ import {
   accepted,
   activityPath,
   post,
+  postKept,
   read,
   readSuccess,
-  replyOf,
   toastFailure,
   toastRefusal,
   withoutBody,
@@ -43,15 +43,6 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   const path = (rest: string) => activityPath(opening.id, rest)
   const [playing, claiming] = [`claw-play_${opening.id}`, `claw-claim_${opening.id}`]
-
-  /** One that got no answer has the same key again, also after a reload, and so the same outcome. */
-  async function postOnce(rest: string, purpose: string, body: object, options?: FetchOptions) {
-    const sent = jsonPost(body)
-    const headers = { ...sent.headers, 'Idempotency-Key': openRequests.open(purpose, sent.body) }
-    const reply = await authFetch(path(rest), { ...sent, headers }, options).then(replyOf)
-    openRequests.close(purpose)
-    return reply
-  }
 
   function isTierPetUnlocked() {
     const tier = clawTierOf(opening.activity.value)
@@ -140,7 +131,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     if (openRequests.find(claiming)) return cabinet.value?.cancelSpin()
     try {
       const body = { mode: mode || config.value.mode, unlocked: isTierPetUnlocked() }
-      const reply = await postOnce('/claw/play', playing, body, { retries: 0 })
+      const reply = await postKept(path('/claw/play'), playing, jsonPost(body))
       if (reply.success) await startGrab(reply)
       else {
         cabinet.value?.cancelSpin()
@@ -169,7 +160,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   async function sendClaim(toy_index: number) {
     try {
-      const reply = await postOnce('/claw/claim', claiming, { toy_index }, { silent: true })
+      const reply = await postKept(path('/claw/claim'), claiming, jsonPost({ toy_index }), { silent: true })
       if (reply.success && reply.won && reply.prize)
         return showToast(collect(recordOf(reply.prize), numberOf(reply.fragment_gain)), 'success')
       if (reply.error) toastRefusal(reply, '兑奖失败')

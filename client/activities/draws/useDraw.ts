@@ -2,13 +2,15 @@ import { nextTick, type Ref, ref } from 'vue'
 import { type Fields, recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { toastInsufficient } from '../balance.ts'
-import { emptyJsonPost, replyOf, sendOnce, toastFailure, toastRefusal } from '../requests.ts'
+import { emptyJsonPost, postKept, toastFailure, toastRefusal } from '../requests.ts'
 import type { ActivityPrize } from './prizes.ts'
 import type { DrawBoard } from './useSpin.ts'
 
 const FAILED = '抽奖失败'
 
 interface DrawOptions {
+  /** Of the activity. */
+  id: string
   address: string
   /** Null once the wheel or grid has left the screen. */
   board: Readonly<Ref<DrawBoard | null>>
@@ -30,7 +32,7 @@ export const remainingDraws = (limit: number, made: number) =>
   limit > 0 ? Math.max(0, limit - made) : undefined
 
 /** Sends the draw that a wheel or grid has begun to show. `listeners` are for that component's other events. */
-export function useDraw({ address, board, prizes, loadBalance, onDrawn }: DrawOptions) {
+export function useDraw({ id, address, board, prizes, loadBalance, onDrawn }: DrawOptions) {
   const isBusy = ref(false)
 
   function done() {
@@ -60,7 +62,7 @@ export function useDraw({ address, board, prizes, loadBalance, onDrawn }: DrawOp
   async function spin() {
     isBusy.value = true
     try {
-      const reply = await sendOnce(address, emptyJsonPost).then(replyOf)
+      const reply = await postKept(address, `draw_${id}`, emptyJsonPost)
       if (board.value) await showReply(reply)
     } catch (failure) {
       if (board.value) toastFailure(failure, FAILED)

@@ -1,11 +1,12 @@
 import { shallowRef } from 'vue'
 import { goodsOf, type MallGoods } from '../../../contract/chatCards.ts'
 import { listOf } from '../../../contract/fields.ts'
+import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { accepted, cloud, post, readSuccess } from '../requests.ts'
+import { accepted, cloud, postKept, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
-import type { ChatCards } from './useChatCards.ts'
+import { type ChatCards, EXCHANGE } from './useChatCards.ts'
 
 async function readGoods() {
   const reply = await readSuccess(cloud('/api/activities/exchange-goods'), '获取商品失败:')
@@ -33,8 +34,8 @@ export function useMall(
     run(async () => {
       if (!chosen.value) return
       const { id, type, name, usage_days } = chosen.value
-      if (!(await accepted(post(cloud('/api/activities/exchange'), { goods_id: id, count: 1 }), '兑换失败')))
-        return
+      const sent = postKept(cloud('/api/activities/exchange'), EXCHANGE, jsonPost({ goods_id: id, count: 1 }))
+      if (!(await accepted(sent, '兑换失败'))) return void loadBalance() // A time-out can follow the charge
       chosen.value = undefined
       if (type === 'chatcard') {
         cards.received.value = {

@@ -84,16 +84,18 @@ function createAiGames() {
     }
   }
 
+  /** A game may have been opened and charged though its answer was lost. */
+  const showPaidGame = () => Promise.all([lobby.loadPendingGames(), lobby.loadGameBalance()])
+
   /** The game on screen stays until the new one has started. */
   async function startGameSession(extra: Fields = {}) {
     if (isBusy.value) return
     if (!lobby.partnerId.value) return showGameToast('先选一个角色')
     await whileBusy('网络异常，开局失败', async (isWanted) => {
-      const reply = await client.start({
-        agent_id: lobby.partnerId.value,
-        game: game.value?.id,
-        ...chosen.value,
-        ...extra,
+      const start = { agent_id: lobby.partnerId.value, game: game.value?.id, ...chosen.value, ...extra }
+      const reply = await client.start(start).catch((failure) => {
+        void showPaidGame()
+        throw failure
       })
       if (reply.success !== true) {
         showGameToast(textOf(reply.error) || '开局失败')

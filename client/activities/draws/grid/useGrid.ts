@@ -42,6 +42,7 @@ export function useGrid(
   }
 
   const { spin: playGrid, ...draw } = useDraw({
+    id,
     address: activityPath(id, '/grid/play'),
     board,
     prizes,

@@ -54,6 +54,7 @@ export function useLottery(
   }
 
   const { spin: spinLottery, ...draw } = useDraw({
+    id,
     address: activityPath(id, '/lottery/spin'),
     board: wheel,
     prizes,
