@@ -128,12 +128,13 @@ test('a cut stream keeps the text and the pictures that came', async () => {
 
 test('the diary answer stands above the question, and a second tap meanwhile sends nothing', async () => {
   const diary = heldAnswer()
-  const { say, texts, wait } = await openChat({ 'POST */diary/ask': diary.answer })
+  const { chat, say, texts, wait } = await openChat({ 'POST */diary/ask': diary.answer })
   await say('看看日记')
   await say('看看日记')
+  chat.draft.value += '还有'
   diary.give({ success: true, msg: '给你看' })
   await wait(300)
-  expect(texts()).toEqual(['给你看', '看看日记', '好。'])
+  expect([...texts(), chat.draft.value]).toEqual(['给你看', '看看日记', '好。', '还有'])
 })
 
 test('a reply that the closing of the screen cuts off is stored whole', async () => {
@@ -194,6 +195,20 @@ test('an edit takes back the whole exchange before it sends, and recall ends aft
   expect(labelsFor()).toEqual(['引用', '复制', '编辑', '撤回', '删除'])
   await wait(120_000)
   expect(labelsFor()).not.toContain('撤回')
+})
+
+test('an edited text is in the chat from the start, marked as unsent, while the agent forgets the old one', async () => {
+  const forgetting = heldAnswer()
+  const { id, chat, say, texts, wait } = await openChat({
+    'POST /api/agent/memory/remove': forgetting.answer,
+  })
+  await say('旧话')
+  for (const first of chat.history.messages.value.slice(0, 1)) void chat.commitEdit(first, '新话')
+  await wait(300)
+  expect(deviceStorage.json(`rerev_private_chat_${id}`)).toMatchObject([{ content: '新话', isUnsent: true }])
+  forgetting.give({})
+  await wait(300)
+  expect(texts()).toEqual(['新话', '好。'])
 })
 
 test('a transfer is answered through a hidden request in which the card reads as a sentence', async () => {

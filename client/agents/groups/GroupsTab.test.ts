@@ -225,6 +225,7 @@ test('an edit is saved at once, and answered when the members have forgotten the
   await page.get('[aria-label="编辑消息"]').setValue(' 新话 ')
   await tap('确认')
   expect([lines(), requests()]).toEqual([['我:后来', '我:新话'], []])
+  expect(stored().at(-1)?._isAwaited).toBe(true) // A reload now leaves it with its retry
   held.give({})
   await wait(300)
   expect(service.bodies('POST */agent_memory/remove')).toEqual(

@@ -14,6 +14,8 @@ export interface SendChoices {
   spoken?: string
   /** The message that `spoken` replaces. */
   edited?: PrivateMessage
+  /** Takes `edited` out of the chat when the new message enters it. The reply waits until the agent has forgotten it. */
+  takeBack?: () => Promise<void>
 }
 
 /** The user's sends: one at a time, each under one id through all its repeats. */
@@ -134,8 +136,9 @@ export function useSending(chat: ChatState) {
    * Sends the draft, or `spoken` words in its place; while a reply is running these join the draft. A quiet send doesn't
    * come from the keyboard, and leaves that closed.
    */
-  async function sendPrivateMessage({ isQuiet = false, spoken = '', edited }: SendChoices = {}) {
-    const text = (spoken || draft.value).trim()
+  async function sendPrivateMessage({ isQuiet = false, spoken = '', edited, takeBack }: SendChoices = {}) {
+    const typed = draft.value
+    const text = (spoken || typed).trim()
     const hasPictures = (edited ? (edited.images ?? []) : pendingImages.value).length > 0
     if ((!text && !hasPictures) || isReplying.value || isPreparing) {
       draft.value += spoken
@@ -143,20 +146,27 @@ export function useSending(chat: ChatState) {
       if (isQuiet && draft.value) keepForLater()
       return
     }
-    if (!spoken) draft.value = ''
     if (!isQuiet) chat.input.value?.keepWriting()
     if (!hasPictures && text.includes('日记')) {
       isPreparing = true
       await askForDiary().catch(() => {}) // An agent without a life has no diary
       isPreparing = false
     }
+    if (!spoken) draft.value = draft.value.replace(typed, '') // What was added meanwhile is for the next message
     window.__petNotify?.('chat', chat.agent.value.name)
     lifeClient.chatPing(chatKey)
+    const forgetting = takeBack?.()
     const body = takeMessage(text, edited)
     lastBody = body
     latestId.value = body.message_id
     chat.scrollToEnd()
     reportChat()
+    if (forgetting) {
+      isReplying.value = true
+      await forgetting
+      isReplying.value = false
+      if (!history.has(body.message_id)) return // Taken back meanwhile
+    }
     if (await attempt(body)) await resend(body)
   }
 

@@ -35,7 +35,7 @@ export function useMessageActions(chat: ChatState, send: (choices: SendChoices) 
   const { chatKey, agent, history, quote, editedId, isReplying } = chat
   const menu = shallowRef<{ at: Point; actions: Action[] }>()
 
-  /** Takes an exchange out of the chat and out of the agent's memory. */
+  /** Takes an exchange out of the chat at once, and then out of the agent's memory. */
   async function recallMessage(message: PrivateMessage) {
     const exchange = exchangeOf(history.messages.value, message)
     history.remove(exchange)
@@ -50,8 +50,7 @@ export function useMessageActions(chat: ChatState, send: (choices: SendChoices) 
     // Otherwise the old exchange would be removed while the new text can't be sent
     if (isReplying.value) return showToast('等 ta 说完再修改吧')
     editedId.value = undefined
-    await recallMessage(message)
-    await send({ spoken: text, edited: message })
+    await send({ spoken: text, edited: message, takeBack: () => recallMessage(message) })
   }
 
   async function remove(message: PrivateMessage) {

@@ -85,8 +85,7 @@ export function useMessageActions(page: GroupPage) {
     removeMessages(group, exchange)
     const message = page.addUserMessage(group, text.trim(), old)
     page.input.value?.keepWriting()
-    await forget(group, exchange)
-    page.streamGroupReply(group, message)
+    await page.replyAfter(forget(group, exchange), group, message)
   }
 
   function openMenu(message: GroupMessage, { clientX: x, clientY: y }: MouseEvent) {

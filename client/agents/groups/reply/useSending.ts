@@ -88,6 +88,14 @@ export function useSending(state: GroupState) {
     void run(group, request, message.type === 'user' ? message : undefined)
   }
 
+  /** Asks once the members have forgotten what the message replaces. A reload meanwhile leaves it with its retry. */
+  async function replyAfter(forgetting: Promise<void>, group: GroupChat, message: GroupMessage) {
+    markAwaited(message, true)
+    await forgetting
+    markAwaited(message, undefined)
+    if (group.messages.includes(message)) streamGroupReply(group, message)
+  }
+
   /** The members are unknown while the list of agents is late or has failed; they are not deleted. */
   async function replyWhenLoaded(group: GroupChat, message: GroupMessage) {
     await agentStore.findAgent(group.memberIds[0] ?? '')
@@ -143,6 +151,7 @@ export function useSending(state: GroupState) {
     addMessage,
     addUserMessage,
     streamGroupReply,
+    replyAfter,
     sendGroupMessage,
     retryFailedSend,
     requestCardAnswers,

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { h, ref } from 'vue'
+import { newKey } from '../../../kit/ids.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import ChatInput from './ChatInput.vue'
 
-async function openInput() {
+async function openInput(chat = newKey('')) {
   const draft = ref('')
   const sent: string[] = []
   const props = {
@@ -14,9 +15,10 @@ async function openInput() {
     },
   }
   const { screen, wait } = await mountScreen({
-    render: () => h(ChatInput, { modelValue: draft.value, ...props }, { start: () => h('button', '＋') }),
+    render: () =>
+      h(ChatInput, { chat, modelValue: draft.value, ...props }, { start: () => h('button', '＋') }),
   })
-  return { sent, wait, box: screen.find('textarea'), button: screen.find('button').element }
+  return { sent, wait, screen, box: screen.find('textarea'), button: screen.find('button').element }
 }
 
 interface Typed {
@@ -56,4 +58,19 @@ test.each([
   button.focus()
   await wait()
   expect(document.activeElement).toBe(staysInBox ? box.element : button)
+})
+
+test('a text that was not sent waits in its chat, and shows in no other', async () => {
+  const first = await openInput('first')
+  await first.box.setValue('还没说完')
+  first.screen.unmount()
+  const other = await openInput('other')
+  expect(other.box.element.value).toBe('')
+  other.screen.unmount()
+
+  const again = await openInput('first')
+  expect(again.box.element.value).toBe('还没说完')
+  await again.box.setValue('')
+  again.screen.unmount()
+  expect((await openInput('first')).box.element.value).toBe('')
 })
