@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Agent } from '../../contract/agent.ts'
+import { question } from '../shell/notices/notices.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { userStore } from '../shell/stores/userStore.ts'
 import { fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
@@ -127,6 +128,24 @@ test('a persona that was being written when the page closed is fetched by the ne
     .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
   expect(keys).toEqual([keys[0], keys[0]])
   expect(page.find('.field-error').exists()).toBe(false)
+})
+
+test.each(['重置', '智能生成'])('%s asks before it takes away what the user wrote', async (label) => {
+  const { service } = serviceWith()
+  service.answer({
+    'POST */generate-persona': { status: 'ok', persona: { ...persona, backstory: '开过店' } },
+  })
+  const { type, tap, page } = await open('/agent?tab=create')
+  const own = '他每天五点起床去修灯，话很少，但记得每个人爱喝什么。'
+  const isKept = () => page.findAll('textarea').some(({ element }) => element.value === own)
+  await type('例如：一个高冷', '高冷的店主')
+  await type('描述角色的背景故事', own)
+  await tap(label)
+  expect(isKept()).toBe(true)
+  question.answer(false)
+  await tap(label)
+  question.answer(true)
+  await vi.waitFor(() => expect(isKept()).toBe(false))
 })
 
 test('a portrait before the first save makes a placeholder, which the save then fills', async () => {

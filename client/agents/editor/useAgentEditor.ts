@@ -7,6 +7,7 @@ import { trackEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
+import { askConfirm } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { CREATE_BACK_KEY } from '../../shell/router.ts'
@@ -83,6 +84,11 @@ export function useAgentEditor(page: AgentPageState) {
     if (agent) return loadAgentForEdit(agent)
     showPageNotice('找不到该智能体')
     page.switchTab('list')
+  }
+
+  async function resetAgentForm() {
+    const question = '已经填好的内容会清空，不能恢复。'
+    if (!edits.hasChanges() || (await askConfirm(question, { title: '重置', danger: true }))) fillForm()
   }
 
   const formFields = () => ({ ...form, tags: [...form.tags] })
