@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { dataLines, fakeService, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { provideStoryPage } from './page/useStoryPage.ts'
@@ -7,6 +7,8 @@ const turns = [
   { role: 'user', text: '上船' },
   { role: 'narration', text: '旧的回答' },
 ]
+
+beforeEach(() => localStorage.clear())
 
 async function openStory(stream: () => unknown) {
   const service = fakeService({
@@ -119,4 +121,24 @@ test('going back after a line that never arrived takes back only that line', asy
   await page.undoTurn()
   expect([texts(), page.state.input]).toEqual([['上船', '旧的回答'], '看'])
   expect(service.sent('POST */undo')).toEqual([])
+})
+
+test.each([
+  ['that failed', () => refused(403, { error: '积分不足' })],
+  ['that was left', () => new Promise(() => {})],
+])('the line of a turn %s stands in the input when its story is opened again', async (_, answer) => {
+  const { page, wait, service, texts } = await openStory(answer)
+  void page.sendTurn('我写了很长的一句')
+  await wait(100)
+  page.backToList()
+  await page.loadStory('b')
+  expect(page.state.input).toBe('')
+  await page.loadStory('a')
+  expect(page.state.input).toBe('我写了很长的一句')
+
+  // The service was still writing it
+  const written = [...turns, { role: 'user', text: '我写了很长的一句' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: written } } })
+  await wait(4000)
+  expect([page.state.input, texts()?.length]).toEqual(['', 3])
 })

@@ -153,4 +153,5 @@ export const accountRecords = {
   'st_amb_*': account,
   'st_front_*': account,
   'st_typer_*': account,
+  'st_unsent_*': account,
 } as const satisfies Record<string, StoredRecord>

@@ -28,7 +28,7 @@ export function useOpenStory(
   /** Shows a view with no story open. A running turn or load ends here, and all panels close. */
   function showView(view: StoryView) {
     latest.cancel()
-    stream.resetTurn()
+    stream.leaveStory()
     ambient.silenceAmbient()
     Object.assign(panels, closedPanels())
     Object.assign(state, {
@@ -47,6 +47,7 @@ export function useOpenStory(
     showView('story')
     state.story = story
     state.possessed = story.god?.attach ?? ''
+    stream.resumeLine(story)
     state.isFrontDismissed = Boolean(deviceStorage.text(`st_front_${story.id}`))
     stream.isTypewriterOn.value = (deviceStorage.text(`st_typer_${story.id}`) ?? '1') === '1'
     if (!story.god) ambient.readAmbientSwitch()

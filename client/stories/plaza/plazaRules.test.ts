@@ -56,6 +56,14 @@ test('the form is saved as lists, and a parse wipes nothing that was typed', () 
   })
 })
 
+test('a second reading renews what the first one found, and leaves what the user wrote', () => {
+  const form = { ...freshForm('original'), intro: '我写了一晚上的介绍' }
+  Object.assign(form, parsedFields(form, { intro: '一', tagline: '二', tags: ['雨'] }))
+  form.tagsText = '旧信'
+  Object.assign(form, parsedFields(form, { intro: '三', tagline: '四', tags: ['风'] }))
+  expect(form).toMatchObject({ intro: '我写了一晚上的介绍', tagline: '四', tagsText: '旧信' })
+})
+
 test('a pasted story is written out with its speakers', () => {
   const turns = [
     { text: '起雾了' },

@@ -2,7 +2,7 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { storyPrices } from '../../../contract/prices.ts'
-import type { StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
+import type { StoryRecord, StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { sleep } from '../../kit/time.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
@@ -14,6 +14,7 @@ import { storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
+import { forgetLine, keepLine, keptLine, keptText } from './unsentLine.ts'
 
 /** How often, and how many times, the service is asked for a turn whose connection was lost. */
 const LOOK_MS = 3000
@@ -87,7 +88,14 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     state.check = undefined
     restoreAmbientLevel()
   }
-  onScopeDispose(resetTurn)
+
+  /** Text that wasn't sent stays with its story. */
+  function leaveStory() {
+    if (state.story && state.input.trim()) keepLine(state.story.id, state.input)
+    state.input = ''
+    resetTurn()
+  }
+  onScopeDispose(leaveStory)
 
   function countWait(seconds: number) {
     state.waitedSeconds = seconds
@@ -169,17 +177,29 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
   /** Once its first words were sent, a turn is written to its end and paid, also without a connection. */
   async function readKept(id: string, before: number, signal: AbortSignal) {
+    const line = keptText(id)
     await readAgain(id, false, signal)
     for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
       const story = await storyClient.read(id).catch(() => undefined)
       if (signal.aborted) return
       if (story && story.turns.length > before) {
         failed.value = undefined
+        if (state.input === line) state.input = ''
+        forgetLine(id)
         patchStory(story, id)
         return scrollToEnd()
       }
       await sleep(LOOK_MS)
     }
+  }
+
+  /** Brings back the line of a turn that was left or failed, unless the service is still writing its answer. */
+  function resumeLine(story: StoryRecord) {
+    const line = keptLine(story)
+    if (!line) return forgetLine(story.id)
+    state.input ||= line
+    request = new AbortController()
+    void readKept(story.id, story.turns.length, request.signal)
   }
 
   async function sendTurn(
@@ -196,6 +216,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
     resetTurn()
     failed.value = undefined
+    if (message && !isRewrite) keepLine(story.id, message)
     request = new AbortController()
     const { signal } = request
     state.isBusy = state.isWaiting = true
@@ -212,6 +233,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
     if (problem && !isRewrite) failed.value = { id: story.id, before: story.turns.length, text: message }
+    if (!problem) forgetLine(story.id)
     if (isLost && !isRewrite) afterReveal = () => readKept(story.id, story.turns.length, signal)
     else if (isRewrite || (problem && state.story?.state !== story.state))
       afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
@@ -225,6 +247,6 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return problem ? (hasText ? 'broken' : 'failed') : 'done'
   }
 
-  return { sendTurn, failed, resetTurn, revealing, revealedText, isTypewriterOn }
+  return { sendTurn, resumeLine, failed, leaveStory, revealing, revealedText, isTypewriterOn }
 }
 export type TurnStream = ReturnType<typeof useTurnStream>

@@ -3,6 +3,9 @@ import { fieldsOf, idOf, listOf, recordOf, textOf } from '../../../../contract/f
 import { plazaLimits } from '../../../../contract/storyPlaza.ts'
 import type { ShelfKind } from '../shelfBook.ts'
 
+/** What was read out of a text. The next reading replaces it, unlike what the user wrote there. */
+type ReadFields = Partial<Record<'tagline' | 'intro' | 'flowText' | 'castText' | 'tagsText', string>>
+
 export const freshForm = (kind: ShelfKind) => ({
   kind,
   title: '',
@@ -19,6 +22,7 @@ export const freshForm = (kind: ShelfKind) => ({
   pickedTitle: '',
   pickedId: '',
   ai: false,
+  read: {} as ReadFields,
   parsing: false,
   saving: false,
 })
@@ -44,19 +48,25 @@ export const uploadOf = (form: BlankBookForm) => ({
   ambient_seed: form.ambientSeed,
 })
 
-/** What the parse didn't find stays as the user typed it. */
-export const parsedFields = (
-  form: BlankBookForm,
-  parsed: Record<string, unknown>,
-): Partial<BlankBookForm> => ({
-  title: form.title || textOf(parsed.title),
-  tagline: textOf(parsed.tagline) || form.tagline,
-  intro: textOf(parsed.intro) || form.intro,
-  flowText: filled(parsed.flow).join('\n') || form.flowText,
-  castText: filled(parsed.cast).join('、') || form.castText,
-  tagsText: filled(parsed.tags).join('、') || form.tagsText,
-  ambientScene: form.ambientScene || idOf(parsed.ambient_scene),
-})
+/** What the user typed stays, and so does what the parse didn't find. */
+export function parsedFields(form: BlankBookForm, parsed: Record<string, unknown>): Partial<BlankBookForm> {
+  const found: Required<ReadFields> = {
+    tagline: textOf(parsed.tagline),
+    intro: textOf(parsed.intro),
+    flowText: filled(parsed.flow).join('\n'),
+    castText: filled(parsed.cast).join('、'),
+    tagsText: filled(parsed.tags).join('、'),
+  }
+  const isOpen = (name: keyof ReadFields) => !form[name].trim() || form[name] === form.read[name]
+  const names = (Object.keys(found) as (keyof ReadFields)[]).filter((name) => found[name] && isOpen(name))
+  const read = Object.fromEntries(names.map((name) => [name, found[name]]))
+  return {
+    ...read,
+    read: { ...form.read, ...read },
+    title: form.title || textOf(parsed.title),
+    ambientScene: form.ambientScene || idOf(parsed.ambient_scene),
+  }
+}
 
 export function storyFlowOf(story: Record<string, unknown>) {
   const world = recordOf(story.world)
@@ -82,18 +92,22 @@ export function pastedFields(id: string, story: Record<string, unknown>): Partia
   const cast = filled(Array.isArray(story.cast) ? story.cast : world.cast, (one) =>
     trimmed(fieldsOf(one)?.name || one),
   )
-  return {
-    title,
+  const read = {
     tagline: (textOf(story.essentials) || description || textOf(story.title)).slice(0, plazaLimits.tagline),
-    content: filled([description, ...listOf(story.turns, turnLine)])
-      .join('\n\n')
-      .slice(0, plazaLimits.content),
     intro: description.slice(0, plazaLimits.intro),
     flowText: storyFlowOf(story).join('\n'),
     castText: cast.slice(0, plazaLimits.cast).join('、'),
     tagsText: filled(world.tags || story.tags)
       .slice(0, plazaLimits.tags)
       .join('、'),
+  }
+  return {
+    ...read,
+    read,
+    title,
+    content: filled([description, ...listOf(story.turns, turnLine)])
+      .join('\n\n')
+      .slice(0, plazaLimits.content),
     pickedTitle: title,
     pickedId: id,
     ambientScene: idOf(story.ambient_scene || world.ambient_scene),

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { StorySummary } from '../../../../contract/story.ts'
 import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract/storyPlaza.ts'
+import { isLongText } from '../../../kit/unsaved.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { refusalText } from '../../../shell/requests/replies.ts'
@@ -15,6 +16,11 @@ const MOST_COVER_BYTES = 12 * 1024 * 1024
 const askPublic: Parameters<typeof askConfirm> = [
   '放上书架就是公开：所有用户都能读到这本书的全部文字和配图，包括你自己在故事里写的话。之后不能单独撤下，只能用「重置所有」或注销账号一起撤下。',
   { title: '公开这本书？', confirm: '公开' },
+]
+
+const askReplacing: Parameters<typeof askConfirm> = [
+  '这本空白书里已经写了正文。贴进来的故事会换掉它，写好的找不回来。',
+  { title: '换掉写好的正文？', confirm: '换掉' },
 ]
 
 export type BlankBookActions = ReturnType<typeof useBlankBook>
@@ -79,6 +85,7 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
   async function pasteMyStory() {
     const id = picker.sel
     if (!id || picker.pulling) return
+    if (isLongText(form.content) && !(await askConfirm(...askReplacing))) return
     picker.pulling = true
     const story = await plazaClient.ownStory(id).catch(() => undefined)
     picker.pulling = false

@@ -1,0 +1,15 @@
+// The line of a turn waits on the device until the turn is whole, also while its story is closed.
+import type { StoryRecord } from '../../../contract/story.ts'
+import { deviceStorage } from '../../kit/storage.ts'
+
+const keyOf = (id: string) => `st_unsent_${id}` as const
+
+export const keepLine = (id: string, text: string) => deviceStorage.setText(keyOf(id), text)
+export const forgetLine = (id: string) => deviceStorage.remove(keyOf(id))
+export const keptText = (id: string) => deviceStorage.text(keyOf(id)) ?? ''
+
+/** Empty when the service has written the line after all. */
+export function keptLine({ id, turns }: StoryRecord) {
+  const line = keptText(id)
+  return turns.some(({ text }) => text === line) ? '' : line
+}
