@@ -181,13 +181,13 @@ async function openPublish(opening: Parameters<typeof usePublish>[0], answers = 
     publish = usePublish(opening)
     return () => null
   })
-  await mountScreen(
+  const { toasts } = await mountScreen(
     defineComponent(() => {
       providePlaza()
       return () => h(Dialog)
     }),
   )
-  return { service, publish }
+  return { service, publish, toasts }
 }
 
 test('strangers get no text that the author erased, and no picture that the author removed', async () => {
@@ -235,4 +235,14 @@ test('an edit is not saved without its data file, and keeps the voice and what t
   expect(service.bodies('POST */plaza/upload')).toMatchObject([
     { id: 'one', voice, avatar: 'agent-plaza/one/avatar.jpg', creator_token: '' },
   ])
+})
+
+test.each([
+  ['角色可能已经公开', offline],
+  ['名字太长', refused(400, { error: '名字太长' })],
+])('a publish that ends in "%s" says so', async (text, answer) => {
+  const { publish, toasts } = await openPublish({}, { 'POST */plaza/upload': answer })
+  await publish.prefillPublishForm({ id: 'a1', name: '阿灯' })
+  await publish.publishRole()
+  expect(JSON.stringify(toasts())).toContain(text)
 })
