@@ -190,3 +190,18 @@ test('the sheet caches no refused preview, pauses a playing one and saves the ch
   expect(agentStore.getAgentById('a1')?.voice).toEqual({ source: 'mimo-preset', voice_id: '远山' })
   expect(Object.keys(screen.emitted())).toEqual(expect.arrayContaining(['assigned', 'close']))
 })
+
+test('a draft is not set as the voice of a character, since the service could not speak in it', async () => {
+  const service = studioService({ 'GET /api/mimo-tts/voices': { status: 'ok', preset: [] } })
+  saveVoiceSlots({
+    unlocked: 0,
+    slots: [{ id: 'design_local_1', name: '冬晨', intro: '', voiceType: 'voice_design', localOnly: true }],
+  })
+  const props = { agentId: 'a1', agentName: '晚' }
+  const { page, tap, wait, toasts } = await mountScreen(VoiceAssignPanel, { props })
+  await page.get('.voice-row-main').trigger('click')
+  await tap('设为该角色语音')
+  await wait(100)
+  expect(toasts()).toContain('「冬晨」是本地草稿，需「发布到广场」后才能作为播报语音')
+  expect(service.sent('POST */profile/save')).toEqual([])
+})

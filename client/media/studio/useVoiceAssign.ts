@@ -26,16 +26,19 @@ interface VoiceRow {
   name: string
   sub: string
   type: string
+  /** The service doesn't know it, and would speak as the default. */
+  isDraft?: boolean
 }
 
 const presetKey = (id: string) => `preset_${id}`
 
-const slotRow = ({ id, name, voiceType }: VoiceSlot): VoiceRow => ({
+const slotRow = ({ id, name, voiceType, localOnly }: VoiceSlot): VoiceRow => ({
   key: id,
   id,
   name: name || '未命名',
   sub: voiceType === 'voice_design' ? '设计音色' : '克隆音色',
   type: voiceType ?? 'clone',
+  isDraft: localOnly,
 })
 
 const presetRow = ({ id, name, desc }: PresetVoice): VoiceRow => ({
@@ -87,6 +90,10 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     const { agentId, agentName } = character
     const row = rows.value.find(({ key }) => key === selectedKey.value)
     if (!row) return false
+    if (row.isDraft) {
+      showToast(`「${row.name}」是本地草稿，需「发布到广场」后才能作为播报语音`, 'info')
+      return false
+    }
     let isSaved = false
     await write(async () => {
       const voice = toVoiceSetting({ id: row.id, type: row.type })

@@ -25,11 +25,12 @@ function ownVoiceOf(character: unknown, takesOlderForm: boolean): VoiceChoice | 
   return { source: oneOf(`mimo-${textOf(source)}`, voiceSources) ?? 'mimo-preset', voice_id: idOf(id), style }
 }
 
-/** The cloned voice that the user has chosen for characters without one of their own. */
+/** The voice that the user has chosen for characters without one of their own. */
 function activeVoice(): VoiceChoice | undefined {
   const slot = activeVoiceSlot()
-  if (slot?.voiceType !== 'clone' || slot.localOnly) return
-  return { source: 'mimo-clone', voice_id: slot.id, style: '' }
+  if (!slot?.voiceType || slot.localOnly) return
+  const source = slot.voiceType === 'voice_design' ? 'mimo-voicedesign' : 'mimo-clone'
+  return { source, voice_id: slot.id, style: '' }
 }
 
 /** The voice of the first of these character records that has one, else the user's active voice, else the default. */
