@@ -62,10 +62,6 @@ export function useAgentEditor(page: AgentPageState) {
 
   const maySwitch = async () => !edits.hasChanges() || mayDiscard()
 
-  async function resetAgentForm() {
-    if (await maySwitch()) fillForm()
-  }
-
   async function loadAgentForEdit(agent: Agent) {
     if (!(await maySwitch())) return
     fillForm(agent)
