@@ -219,3 +219,18 @@ test.each([
   expect(repeated).toBe(lost)
   expect(next).not.toBe(lost)
 })
+
+test('a page left open over midnight offers the new day its check-ins', async () => {
+  const signed = { checked_in_today: true, streak: 3 }
+  const { service, page, open, wait } = await openCentre({
+    'GET /api/afdian/checkin-status': signed,
+    'GET */morning/checkin-status': { success: true, days: 3, today_checked_in: true },
+  })
+  await open('morning')
+  expect(page.text()).toMatch(/今日已签到.*今日已签/s)
+  service.answer({ '*/checkin-status': offline })
+  await wait(3 * 3_600_000)
+  expect(page.text()).toContain('签到 +')
+  expect(page.text()).toContain('今日签到')
+  expect(page.text()).not.toContain('今日已签')
+})

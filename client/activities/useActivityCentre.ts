@@ -1,6 +1,7 @@
 import { type InjectionKey, onMounted, provide, ref } from 'vue'
 import { injected } from '../kit/injected.ts'
 import { useEvery } from '../kit/useEvery.ts'
+import { useNewDay } from '../kit/useNewDay.ts'
 import { useBalance } from './balance.ts'
 import { useCardSignin } from './daily/useCardSignin.ts'
 import { useCreditsSignin } from './daily/useCreditsSignin.ts'
@@ -32,12 +33,17 @@ function createActivityCentre() {
     else void list.loadActivities()
   }
 
-  onMounted(() => {
+  function load() {
     void list.loadActivities()
     void cardSignin.loadCardSignin()
     void daily.loadDailyTasks()
     void creditsSignin.loadCreditsSignin()
     void loadBalance()
+  }
+  onMounted(load)
+  useNewDay(() => {
+    creditsSignin.forgetSignin()
+    load()
   })
   useEvery(1000, () => {
     now.value = Date.now()

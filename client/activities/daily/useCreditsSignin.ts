@@ -30,6 +30,11 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
     }
   }
 
+  /** It was yesterday's. */
+  function forgetSignin() {
+    state.value = creditsSigninOf({ streak: state.value.streak })
+  }
+
   const creditsSignIn = () =>
     run(async () => {
       if (state.value.signedToday) return
@@ -42,5 +47,5 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
       void loadBalance()
     })
 
-  return { state, isBusy, loadCreditsSignin, creditsSignIn }
+  return { state, isBusy, loadCreditsSignin, forgetSignin, creditsSignIn }
 }

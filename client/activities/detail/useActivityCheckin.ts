@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { numberOf, textOf } from '../../../contract/fields.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { accepted, activityPath, post, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -29,6 +30,11 @@ export function useActivityCheckin(id: string, loadBalance: () => Promise<void>)
       showToast('✅ 签到成功！', 'success')
       void loadBalance()
     })
+
+  useNewDay(() => {
+    state.isDoneToday = false
+    void loadActivityCheckin()
+  })
 
   return { state, isBusy, loadActivityCheckin, activityCheckIn }
 }

@@ -10,6 +10,7 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { activityPath, post, read, toastRefusal } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -63,6 +64,8 @@ export function useHoliday(opening: Opening, loadBalance: () => Promise<void>) {
       void loadBalance()
       await loadHoliday()
     })
+
+  useNewDay(loadHoliday)
 
   return { holiday, isDone, isBusy, loadHoliday, claimHoliday }
 }

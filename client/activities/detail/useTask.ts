@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { dailyLimitOf, type TaskSubmission } from '../../../contract/activities.ts'
 import { numberOf } from '../../../contract/fields.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { accepted, activityPath, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -67,6 +68,8 @@ export function useTask(
       void loadBalance() // A task without review pays its reward at once
       await loadMySubmissions()
     })
+
+  useNewDay(loadMySubmissions)
 
   return {
     config,

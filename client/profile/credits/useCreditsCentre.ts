@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { CheckinStatus } from '../../../contract/checkin.ts'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
@@ -49,6 +50,11 @@ export function useCreditsCentre() {
   async function loadCheckinStatus() {
     checkinStatus.value = (await fetchCheckinStatus()) ?? checkinStatus.value
   }
+
+  useNewDay(() => {
+    checkinStatus.value = undefined
+    if (isLoggedIn.value) void loadCheckinStatus()
+  })
 
   async function loadOrders() {
     const reply = await loadQuietly('/afdian/alipay-orders')

@@ -3,6 +3,7 @@ import type { CheckinStatus } from '../../../contract/checkin.ts'
 import { numberOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
 import { dayStart } from '../../kit/time.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
 import { changeSince, fetchLedger, type LedgerEntry } from './ledger.ts'
@@ -37,5 +38,9 @@ export function useCreditsDetail() {
   }
 
   onMounted(load)
+  useNewDay(() => {
+    status.value = undefined
+    void load()
+  })
   return { credits, ledger, status, isLoading, todaysChange, signing, checkIn }
 }

@@ -5,6 +5,7 @@ import { REPAIR_COST } from '../../../contract/prices.ts'
 import { emptyText, figureText } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
+import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { creditsFetch, fetchCheckinStatus } from '../creditsRequest.ts'
@@ -40,6 +41,11 @@ export function useCheckin() {
     const fresh = await fetchCheckinStatus()
     if (fresh) take(fresh)
   }
+
+  useNewDay(() => {
+    status.value = todaysStatus()
+    void loadCheckinStatus()
+  })
 
   function markBroken(more?: Partial<CheckinStatus>) {
     if (status.value) take({ ...status.value, streak_broken: true, can_repair: true, ...more })
