@@ -18,19 +18,17 @@ import { textUpTo, trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork, type RequestBill } from '../../money/paidWork.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
-import { usage } from '../../store/accounts/usage.ts'
-import { bonds } from '../../store/characters/bonds.ts'
 import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { type StoredGame, textGameRecords } from '../../store/games/textGames.ts'
-import { credits } from '../../store/money/credits.ts'
 import { secrets } from '../../store/secrets.ts'
-import { DAY_MS, dayStart } from '../../time.ts'
+import { DAY_MS } from '../../time.ts'
 import { systemPromptFor } from '../../writer/prompt.ts'
 import { conversations } from '../chat/conversations.ts'
 import { adventure } from './adventure.ts'
-import { type Ending, entryOf, type Game, type GameContext, type Message } from './game.ts'
+import { entryOf, type Game, type GameContext, type Message } from './game.ts'
 import { lifesim } from './lifesim.ts'
+import { gameRewards } from './rewards.ts'
 import { statisticsOf } from './statistics.ts'
 import { story } from './story.ts'
 import { turtle } from './turtle.ts'
@@ -63,6 +61,7 @@ export function textGameRoutes(service: Service) {
   const records = store.use(textGameRecords)
   const partners = store.use(characters)
   const pay = paidWork(service)
+  const settle = gameRewards(service)
   const routes = new Hono().use(loggedIn)
   const oldest = () => service.now() - RESUMABLE_MS
 
@@ -128,48 +127,6 @@ export function textGameRoutes(service: Service) {
       spent: session.spent,
       balance: pay.balance(session.account_id),
     }
-  }
-
-  /** Played well, some games pay more than they cost, so a day's winnings have an end. */
-  const leftToWin = (account: number) => {
-    const today = dayStart(service.now())
-    const won = store.use(credits).netSince(account, today, {
-      category: 'game',
-      notes: textGames.map(({ name }) => name),
-    })
-    return Math.max(0, textGamePrices.mostWonInADay - won)
-  }
-
-  /** Pays the reward, records the result and gives its card. Runs in the transaction of the last move. */
-  function settle(
-    { account_id: account, game }: StoredGame,
-    character: StoredCharacter,
-    spent: number,
-    ending: Ending,
-  ): Message {
-    const { won, bonus = 0, puzzle, record, card } = ending
-    const reward = won ? games[game].reward + bonus : 0
-    const prize = puzzle && records.isRevealed(account, puzzle) ? Math.min(reward, spent) : reward
-    const points = Math.min(prize, leftToWin(account))
-    if (puzzle) records.reveal(account, puzzle)
-    const note = `${entryOf(textGames, game).name} 获胜`
-    if (points > 0) pay.give(account, points, { category: 'game', note, role: character.name })
-    const now = service.now()
-    records.addResult(account, {
-      ...record,
-      game,
-      character_id: character.id,
-      is_won: Number(won),
-      ended_at: now,
-    })
-    store.use(usage).count(account, 'game', now)
-    store.use(bonds).grow(account, character.key, 1, now) // Won or lost
-    const { mostWonInADay } = textGamePrices
-    const hook =
-      points < prize
-        ? `今天玩文字游戏净赚的积分到了 ${mostWonInADay} 的上限，这局应得 ${prize}，实得 ${points}。明天再来赢。`
-        : card.hook
-    return { ...card, hook, type: 'result', game, won, points, spent }
   }
 
   routes.get('/list', (c) => c.json({ success: true, games: textGames }))
@@ -283,7 +240,9 @@ export function textGameRoutes(service: Service) {
         // The character may have been deleted, and the game with it, while the model was answering
         sessionOf(account, session_id)
         const spent = session.spent + price
-        const added = ending ? [...messages, settle(session, character, spent, ending)] : messages
+        const added = ending
+          ? [...messages, settle(session, character, spent, ending, games[session.game].reward)]
+          : messages
         const earlier = (JSON.parse(session.messages) as Message[]).filter(({ type }) => type !== 'config')
         const next: StoredGame = {
           ...session,
