@@ -1,4 +1,4 @@
-import { flushPromises } from '@vue/test-utils'
+import { type DOMWrapper, flushPromises } from '@vue/test-utils'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
@@ -139,6 +139,30 @@ test('a double tap signs in once, and the balance follows', async () => {
   expect(page.text()).toContain('120 积分')
 })
 
+async function pickPicture(page: DOMWrapper<Element>) {
+  const picker = page.find('input[type="file"]')
+  Object.defineProperty(picker.element, 'files', { value: [new File(['x'], 'a.png', { type: 'image/png' })] })
+  await picker.trigger('change')
+}
+
+test('a submission whose answer was lost is sent again as the same one', async () => {
+  let uploads = 0
+  const { service, page, open, tap, wait } = await openCentre({
+    'POST */upload-url': () => ({ success: true, upload_url: '/put', object_key: `picture ${++uploads}` }),
+    'PUT /put': {},
+    'POST */participate': offline,
+  })
+  await open('share')
+  await tap('提交任务')
+  await pickPicture(page)
+  await wait(300)
+  for (let tries = 0; tries < 2; tries++) {
+    await tap('提交')
+    await wait(300)
+  }
+  expect(service.bodies('POST */participate')).toMatchObject([{ image: 'picture 1' }, { image: 'picture 1' }])
+})
+
 test.each([
   { text: '', sent: [], toast: '截图上传失败，请重试' },
   { text: ' 做完了 ', sent: [{ text: '做完了', image: '' }], toast: '截图上传失败，本次只提交了文字说明' },
@@ -148,9 +172,7 @@ test.each([
   })
   await open('share')
   await tap('提交任务')
-  const picker = page.find('input[type="file"]')
-  Object.defineProperty(picker.element, 'files', { value: [new File(['x'], 'a.png', { type: 'image/png' })] })
-  await picker.trigger('change')
+  await pickPicture(page)
   await page.find('textarea').setValue(text)
   await wait(300)
   await tap('提交')

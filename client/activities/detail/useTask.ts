@@ -21,6 +21,8 @@ export function useTask(
   const isFormOpen = ref(false)
   const post = reactive({ platform: '', link: '', views: '' })
   const { run, isBusy } = useInFlight()
+  /** A submission without an answer is sent again with the same upload, so that it is known as a repeat. */
+  let uploaded = { picture: '', image: '' }
 
   const isAtLimit = computed(() => todayCount.value >= dailyLimitOf(config.value))
   const isComplete = computed(() =>
@@ -54,11 +56,17 @@ export function useTask(
         ? { platform: post.platform, link: post.link.trim(), metric_value: numberOf(post.views) }
         : { platform: '', link: '', metric_value: 0 }
 
-      const image = picture && (await uploadScreenshot(opening.id, picture))
+      if (uploaded.picture !== picture || !uploaded.image)
+        uploaded = { picture, image: picture && (await uploadScreenshot(opening.id, picture)) }
+      const { image } = uploaded
       const isPictureLost = !!picture && !image
       // Where the picture is the proof, sending without it would waste one of the day's tries
       if (isPictureLost && (isSocial || !text)) return showToast('截图上传失败，请重试', 'error')
-      if (!(await accepted(participate(opening.id, { text, image, ...details }), '提交失败'))) return
+      const answered = participate(opening.id, { text, image, ...details }).then((reply) => {
+        uploaded = { picture: '', image: '' }
+        return reply
+      })
+      if (!(await accepted(answered, '提交失败'))) return void loadMySubmissions() // It may have arrived
 
       showToast('✅ 提交成功，等待审核！', 'success')
       if (isPictureLost) showToast('截图上传失败，本次只提交了文字说明', 'info')

@@ -46,7 +46,6 @@ function createAiGames() {
     chosen.value = {}
     hasOptions = false
     session.value = sessionOf({})
-    moves.draft.value = ''
   }
 
   /** False when they didn't arrive, or arrived for a game that is no longer open. */
