@@ -43,7 +43,7 @@ interface Job {
   /** The first commit, whose result every repeat gets. */
   result?: Promise<CommitResult>
   /** What the first commit was asked for. */
-  mode?: 'archive' | 'character'
+  asked?: string
 }
 
 /** Roughly, in memory. */
@@ -110,7 +110,8 @@ export function chatImport(service: Service) {
     const { job_id, ids, mode, names } = await checkedBody(c, Commit, { large: true })
     const job = jobs.get(job_id)
     if (job?.account !== c.get('account')) throw new Refusal(404, '解析结果已过期，请重新解析')
-    if (job.result && job.mode !== mode)
+    const asked = JSON.stringify([mode, ids])
+    if (job.result && job.asked !== asked)
       throw new Refusal(409, '这些对话已经导入过了，要换一种方式请重新解析')
     if (job.result) return c.json(await job.result)
 
@@ -119,7 +120,7 @@ export function chatImport(service: Service) {
       if (!conversation) throw new Refusal(400, '没有这段对话')
       return { ...conversation, title: names[idx]?.trim().slice(0, LONGEST_TITLE) || titleOf(conversation) }
     })
-    job.mode = mode
+    job.asked = asked
     job.result = commitConversations(service, job.account, chosen, mode === 'character')
     try {
       const result = await job.result

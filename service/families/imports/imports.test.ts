@@ -140,6 +140,9 @@ test('a job is committed once, its archive is paged, and nobody else reaches eit
   expect((await stranger('/api/chat-import/commit', commit)).status).toBe(404)
   const made = { status: 200, imported: 1, skipped: 0, failed: 0, created: [{ name: '小助手' }] }
   expect(await Promise.all([1, 2].map(() => send('/api/chat-import/commit', commit)))).toEqual([made, made])
+  for (const other of [{ mode: 'archive' }, { ids: [0, 0] }]) {
+    expect(await send('/api/chat-import/commit', { ...commit, ...other })).toMatchObject({ status: 409 })
+  }
   expect(await send('/api/chat-import/commit', await commitOf('character'))).toMatchObject({
     imported: 0,
     skipped: 1,
