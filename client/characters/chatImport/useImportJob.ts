@@ -7,7 +7,7 @@ import { type CommitMode, chatImportClient } from './chatImportClient.ts'
 import { commitText, preselectRecent } from './importTexts.ts'
 
 /** From a file or pasted text to the commit of the conversations chosen from it. */
-export function useImportJob(onCommitted: () => void) {
+export function useImportJob(reloadArchives: () => void) {
   const file = shallowRef<File>()
   const pasted = ref('')
   const error = ref('')
@@ -68,11 +68,11 @@ export function useImportJob(onCommitted: () => void) {
       if (reply.error) return fail(textOf(reply.error))
       showToast(commitText(commitResultOf(reply), mode), 'success')
       dropJob()
-      onCommitted()
     } catch (failure) {
       fail(`导入失败：${failureText(failure, '网络错误')}`)
     } finally {
       isCommitting.value = false
+      reloadArchives() // Also when only the answer was lost
     }
   }
 
