@@ -40,12 +40,11 @@ export function scheduleDeliveries(service: Service) {
 
   const skip = ({ character_id, id }: PlannedMessage) => void planned.close(character_id, id, 'skipped')
 
-  /** The character, if the message may go out now. One whose character is switched off or blocked never goes out. */
+  /** A message that is too late, or whose character is switched off or blocked, never goes out. */
   function senderOf(message: PlannedMessage, longestDelay: number) {
     const character = records.byId(message.character_id)
-    if (!character || !plans.isActive(character) || now() - message.due_at > longestDelay)
-      return skip(message)
-    return plans.mayWriteNow(character) ? character : undefined
+    if (character && plans.isActive(character) && now() - message.due_at <= longestDelay) return character
+    skip(message)
   }
 
   function forward({ character_id }: PlannedMessage, bubbles: string[]) {
@@ -53,9 +52,11 @@ export function scheduleDeliveries(service: Service) {
     if (character) outgoing(service).forward(character, bubbles.join('\n')).catch(console.error)
   }
 
-  /** The mark and the message are one transaction, so that a restart neither repeats nor loses it. */
-  function send(message: PlannedMessage, kind: PlannedKind, bubbles: string[]) {
+  /** Fee, mark and message are one transaction, so that a restart neither repeats nor loses it. */
+  function send(message: PlannedMessage, longestDelay: number, kind: PlannedKind, bubbles: string[]) {
     const isSent = store.transaction(() => {
+      const character = senderOf(message, longestDelay)
+      if (!character || !plans.mayWriteNow(character)) return false
       if (!planned.markSent(message.id, kind, bubbles.join('\n'), now())) return false
       for (const bubble of bubbles) history.push(message.character_id, bubble, {}, now())
       records.touch(message.character_id, now())
@@ -68,10 +69,8 @@ export function scheduleDeliveries(service: Service) {
     const today = localDay(now())
     jobs.forEach('proactive days', switches.unprepared(today), (id) => {
       const character = records.byId(id)
-      // A day on which it may send nothing is free; a task of the user's pays when it is sent
       if (!character || !plans.isActive(character) || !plans.opening(character)) return
-      if (!plans.payToday(character)) return
-      if (switches.of(id).planned_day !== today) plans.planToday(character)
+      if (plans.canPayToday(character)) plans.planToday(character)
     })
   }
 
@@ -100,7 +99,7 @@ export function scheduleDeliveries(service: Service) {
     const kind = asked && plans.opening(asked)
     if (!kind) return skip(message)
     const character = senderOf(message, CHAT_DELAY)
-    if (!character) return
+    if (!character || !plans.mayBeAsked(character)) return
     const before = lastPlace(character)
     if (now() - before / 1000 < PAUSE) return tryLater(message)
 
@@ -115,10 +114,10 @@ export function scheduleDeliveries(service: Service) {
       })
       .catch(ignoreModelFailure)
     // While the model wrote, the service may have been stopped, a switch flipped or the conversation taken up
-    if (signal.aborted || !senderOf(message, CHAT_DELAY)) return
+    if (signal.aborted) return
     const bubbles = bubblesOf(text ?? '', writer.isUnsplit(character.account, character.key))
     if (bubbles.length === 0 || lastPlace(character) !== before) return tryLater(message)
-    send(message, kind, bubbles)
+    send(message, CHAT_DELAY, kind, bubbles)
   }
 
   // Two jobs, so that a slow model never delays a message that the user set for a certain minute
@@ -126,8 +125,7 @@ export function scheduleDeliveries(service: Service) {
     beginDays()
     planWeeklyTasks()
     jobs.forEach('timed messages', planned.due(now()), (message) => {
-      if (message.kind !== 'chat' && senderOf(message, TASK_DELAY))
-        send(message, message.kind, [message.content])
+      if (message.kind !== 'chat') send(message, TASK_DELAY, message.kind, [message.content])
     })
   })
   jobs.everyInQueues('planned chats', 30_000, {

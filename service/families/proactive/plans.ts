@@ -30,11 +30,15 @@ export function proactivePlans(service: Service) {
     return Boolean(is_enabled && !is_blocked) && switches.ofAccount(account).isEnabled
   }
 
-  /** Charges once a day, however often the switch is flipped. False when the balance is too low. */
+  /** Charges once a day, with the first message. False when the balance is too low. */
   const payToday = ({ id, account, name }: StoredCharacter) =>
     payFee({ account, name, paidDay: switches.of(id).paid_day }, (paid_day) =>
       switches.change(id, { paid_day }),
     )
+
+  const canPayToday = ({ id, account }: StoredCharacter) =>
+    switches.of(id).paid_day >= localDay(now()) ||
+    store.use(credits).balance(account) >= dailyPrices.proactive
 
   /** Replaces what the character had planned by itself; the user's tasks stay. */
   function planToday({ id, talkativeness }: StoredCharacter) {
@@ -95,11 +99,8 @@ export function proactivePlans(service: Service) {
     isActive,
     mayWriteNow: (character: StoredCharacter) => isAwake(character) && payToday(character),
     /** Nothing is charged yet: a model may still fail to write the message. */
-    mayBeAsked: (character: StoredCharacter) =>
-      isAwake(character) &&
-      (switches.of(character.id).paid_day >= localDay(now()) ||
-        store.use(credits).balance(character.account) >= dailyPrices.proactive),
-    payToday,
+    mayBeAsked: (character: StoredCharacter) => isAwake(character) && canPayToday(character),
+    canPayToday,
     planToday,
     opening,
     sentToday,

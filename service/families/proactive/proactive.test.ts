@@ -132,22 +132,26 @@ test.each([
     await addTask('22:00', '在吗')
     await ask(`/api/proactive/${path}`, stop)
     for (const time of ['5 12:00', '5 22:00', '6 08:00']) await at(time)
-    expect([pushed(), balance()]).toEqual([[], 490])
+    expect([pushed(), balance()]).toEqual([[], 500])
     await ask(`/api/proactive/${path}`, resume)
     await at('6 08:01')
-    expect([count('在吗'), balance()]).toEqual([0, 480])
+    expect([count('在吗'), balance()]).toEqual([0, 500])
   },
 )
 
 test('a day is paid once; without credits nothing is sent or switched on, but switching off works', async () => {
   const { at, count, balance, settings, switchOn, addTask, status } = await withAgent({ balance: 25 })
   await switchOn()
+  await addTask('08:10', '起床了')
+  await at('5 08:10')
   await settings({ agents: { a1: false } })
   await switchOn()
-  await at('5 08:30')
-  expect(balance()).toBe(15)
-  await at('6 08:00')
-  await addTask('07:00', '早')
+  await addTask('08:20', '出门了')
+  await at('5 08:20')
+  expect([count('出门了'), balance()]).toEqual([1, 15])
+  await addTask('07:00', '早安')
+  await at('6 07:00')
+  await addTask('06:00', '早')
   await at('7 07:00')
   expect([balance(), count('早')]).toEqual([5, 0])
 
@@ -194,8 +198,16 @@ test('a day on which an unanswered character may send nothing is free, until the
   await at('19 12:30')
   expect([count('吃药'), balance()]).toEqual([1, before - 10])
   userWrites()
-  await at('20 08:00')
+  for (let hour = 8; hour < 24; hour++) await at(`20 ${hour}:30`)
   expect(balance()).toBe(before - 20)
+})
+
+test('a day on which the model fails all the time is free', async () => {
+  const { environment } = await testPeer()
+  const { at, balance, pushed, switchOn } = await withAgent({ environment })
+  await switchOn()
+  for (let hour = 8; hour < 24; hour++) await at(`5 ${hour}:30`)
+  expect([pushed(), balance()]).toEqual([[], 500])
 })
 
 test('a quiet open chat gets a line from the model, sooner from a talkative agent', async () => {

@@ -93,7 +93,7 @@ export function proactive(service: Service) {
         switches.change(character.id, { is_enabled: Number(isOn) })
         // Only switching on needs credits: an empty balance must never keep the user from switching off
         const isPaidFor = plans.isActive(character) && plans.opening(character)
-        if (isPaidFor && !plans.payToday(character)) throw new Refusal(403, TOO_FEW_CREDITS)
+        if (isPaidFor && !plans.canPayToday(character)) throw new Refusal(403, TOO_FEW_CREDITS)
       }
       return { ok: true }
     })

@@ -30,7 +30,7 @@ export function proactiveSwitches({ db }: Store) {
   )
   const unprepared = db.prepare(`
     select character_id from proactive_character
-    where is_enabled and not is_blocked and (paid_day != ?1 or planned_day != ?1)`)
+    where is_enabled and not is_blocked and planned_day != ?1`)
 
   const of = (character: number) => (ofCharacter.get(character) as SwitchRow | undefined) ?? untouched
 
@@ -47,7 +47,7 @@ export function proactiveSwitches({ db }: Store) {
       const row = { ...of(character), ...fields }
       saveCharacter.run(character, row.is_enabled, row.is_blocked, row.paid_day, row.planned_day)
     },
-    /** The characters that are switched on, of all accounts, for which that day is not yet paid or planned. */
+    /** The characters that are switched on, of all accounts, for which that day is not yet planned. */
     unprepared: (day: string) => unprepared.all(day).map(({ character_id }) => Number(character_id)),
   }
 }
