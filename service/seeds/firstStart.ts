@@ -18,7 +18,7 @@ const sharedSeeds: Record<string, (service: Service) => void> = {
   storyUploads: seedStoryUploads,
 }
 
-/** In one transaction: of two services that start together on an empty folder, one finds the seeds of the other. */
+/** In one transaction, so that a start which is cut short leaves nothing half seeded. */
 export function seedFirstStart(service: Service) {
   const { store } = service
   store.transaction(() => {
