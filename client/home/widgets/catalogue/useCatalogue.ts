@@ -31,7 +31,7 @@ export function useCatalogue() {
     const bridge = host()
     if (bridge?.restoreDesktop && bridge.restoreDesktop() === undefined) return
     added.value = WIDS.length
-    showTip('已一键恢复全部桌面组件与图标')
+    showTip('已一键恢复全部桌面图标')
   }
 
   return { opened, added, tip, openD, closeD, addOne, restoreAll }
