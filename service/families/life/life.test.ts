@@ -45,6 +45,22 @@ function world(balance = 500, environment = {}) {
   }
 }
 
+test('no life begins, and none is paid, for a character that was deleted on another device', async () => {
+  const { ask, app, headers, balanceNow } = world()
+  await app.ask('/api/agent/profile/save', {
+    method: 'POST',
+    headers: { ...headers, 'content-type': 'application/json' },
+    body: JSON.stringify({ agent: { id: 'a1', name: '林' } }),
+  })
+  await app.ask('/api/agent/profile/delete', {
+    method: 'POST',
+    headers: { ...headers, 'content-type': 'application/json' },
+    body: JSON.stringify({ agentId: 'a1' }),
+  })
+  expect((await ask('a1/enable', { meta: { name: '林' } })).status).toBe(404)
+  expect(balanceNow()).toBe(500)
+})
+
 test('a life costs its start and each further day, and a long absence only the last three', async () => {
   const { ask, balanceNow, pass } = world()
   expect((await ask('lin')).status).toBe(404)
