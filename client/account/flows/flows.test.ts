@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { tierOptionsOf } from './tierOptions.ts'
@@ -80,6 +81,17 @@ test('picked files are appended to the typed text; nothing is sent when all are 
   state.form.text = '她怕黑'
   await state.addFiles([new File(['爱喝茶\n'], 'a.md'), unreadable])
   expect(state.form).toMatchObject({ text: '她怕黑\n\n爱喝茶', fileNames: 'a.md、坏.txt' })
+})
+
+test('what is typed after a merge is asked about before it is left, the merged text is not', async () => {
+  fakeService({ 'POST */supplement': { success: true } })
+  const { state } = await mountComposable(() => useSupplement())
+  Object.assign(state.form, { slug: 'lin', text: '去年冬天她教我做了第一只可颂，烤糊了一半' })
+  expect(holdsUnsaved()).toBe(true)
+  await state.submitSupplement()
+  expect(holdsUnsaved()).toBe(false)
+  state.form.text += '，后来她把糊的那半吃了'
+  expect(holdsUnsaved()).toBe(true)
 })
 
 test('"nothing is charging" is shown only after the list has loaded', async () => {

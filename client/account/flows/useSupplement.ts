@@ -27,7 +27,8 @@ export function useSupplement(report = accountReports) {
   const form = reactive({ isOpen: false, slug: '', text: '', fileNames: '' })
   const isAnalysing = ref(false)
   const result = ref<{ memory: string; persona: string }>()
-  useUnsaved(() => isLongText(form.text) && !result.value)
+  let merged = ''
+  useUnsaved(() => isLongText(form.text) && form.text.trim() !== merged)
   const canMerge = computed(() => form.slug !== '' && form.text.trim() !== '' && !isAnalysing.value)
 
   /** Appends the files' texts; an unreadable one is skipped. */
@@ -62,9 +63,11 @@ export function useSupplement(report = accountReports) {
   async function submitSupplement() {
     if (!canMerge.value) return
     isAnalysing.value = true
+    const text = form.text.trim()
     try {
-      const reply = recordOf(await apiClient.supplementMemory(form.slug, form.text.trim()))
+      const reply = recordOf(await apiClient.supplementMemory(form.slug, text))
       if (!(report.isMerged ?? hasStatusOk)(reply)) return report.refused(optionalText(reply.error))
+      merged = text
       result.value = { memory: textOf(reply.memory_preview), persona: textOf(reply.persona_preview) }
       report.merged?.()
     } catch (failure) {

@@ -1,6 +1,7 @@
 import { onScopeDispose, reactive, type ShallowRef, shallowRef } from 'vue'
 import { type ActivityItem, activityOf } from '../../../contract/activities.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
+import { isLongText, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { clawTierOf, clawTierOpen, lockedTierText } from '../clawTiers.ts'
 import { activityPath, readSuccess } from '../requests.ts'
@@ -26,6 +27,7 @@ export function useActivityDetail() {
   const records = usePrizeRecords()
   /** What the user has set in a panel, and finds again on the next opening. */
   const kept = reactive({ picture: '', text: '', isRulesOpen: false, isOddsOpen: false })
+  useUnsaved(() => isLongText(kept.text))
   let openings = 0
 
   async function loadDetail(activity: ShallowRef<ActivityItem>) {

@@ -122,8 +122,8 @@ export function useAgentEditor(page: AgentPageState) {
   /** A portrait needs an agent to belong to, so a new one is saved first as far as it is filled in. */
   async function uploadPortrait(file: File) {
     if (!editingId.value) {
-      const fields = { ...formFields(), name: form.name || '未命名' }
-      const placeholder = { ...newRecord(), ...fields }
+      const fields = formFields()
+      const placeholder = { ...newRecord(), name: form.name || '未命名' }
       if (!(await write(() => agentStore.saveAgent(placeholder), tellSaveFailure))) return
       void page.reloadAgentList()
       editingId.value = placeholder.id

@@ -42,7 +42,8 @@ function useNoSplit() {
 
   async function loadGroupNoSplit(id: string) {
     const settings = await readSettings().catch(() => undefined)
-    if (settings) switchOf(id).isOn.value = Boolean(settings.chat_nosplit_groups?.[id])
+    // Once it is known, only the user's taps change it: a slow read would undo them
+    if (settings) switchOf(id).isOn.value ??= Boolean(settings.chat_nosplit_groups?.[id])
   }
 
   return {

@@ -70,27 +70,31 @@ test('a ranked dialog stays on top of what opens later, and takes the back key',
   ])
 })
 
-test('the back key asks before it discards a long text', async () => {
-  let isSure = false
-  askBeforeDiscarding(async () => isSure)
-  const layer = mount(Sheet, {
-    props: { open: true, title: '写故事' },
-    slots: { default: () => h('textarea') },
-  })
-  await nextTick()
-  const box = document.querySelector('textarea')
-  if (!box) throw new Error('No text box')
-  box.value = '从前有座山，山里有座庙，庙里有个老和尚在讲故事。'
-  box.dispatchEvent(new Event('input', { bubbles: true }))
-  const closed = async () => {
-    closeTopLayer()
-    await new Promise((resolve) => setTimeout(resolve))
-    return layer.emitted('update:open')
-  }
-  expect(await closed()).toBeUndefined()
-  isSure = true
-  expect(await closed()).toEqual([[false]])
-})
+test.each(['the user is sure', 'the box keeps it'])(
+  'the back key discards a long text only when %s',
+  async (when) => {
+    let isSure = false
+    askBeforeDiscarding(async () => isSure)
+    const layer = mount(Sheet, {
+      props: { open: true, title: '写故事' },
+      slots: { default: () => h('textarea') },
+    })
+    await nextTick()
+    const box = document.querySelector('textarea')
+    if (!box) throw new Error('No text box')
+    box.value = '从前有座山，山里有座庙，庙里有个老和尚在讲故事。'
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+    const closed = async () => {
+      closeTopLayer()
+      await new Promise((resolve) => setTimeout(resolve))
+      return layer.emitted('update:open')
+    }
+    expect(await closed()).toBeUndefined()
+    if (when === 'the box keeps it') box.dataset.kept = ''
+    else isSure = true
+    expect(await closed()).toEqual([[false]])
+  },
+)
 
 test('a layer sleeps with its screen, and is back with what was typed in it', async () => {
   const Screen = {

@@ -43,8 +43,11 @@ document.addEventListener('input', ({ target }) => {
   if (target instanceof HTMLTextAreaElement) written.add(target)
 })
 
+/** A box marked `data-kept` shows its text again when its layer is opened the next time. */
 const holdsLongText = (layer: HTMLElement | null) =>
-  [...(layer?.querySelectorAll('textarea') ?? [])].some((box) => written.has(box) && isLongText(box.value))
+  [...(layer?.querySelectorAll<HTMLTextAreaElement>('textarea:not([data-kept])') ?? [])].some(
+    (box) => written.has(box) && isLongText(box.value),
+  )
 
 /** Whether any text box, a chat's too, holds something that the user has typed. */
 export const holdsTypedText = () =>

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type FakeRoutes, fakeService, offline, refused } from '../../testing/fakeService.ts'
@@ -112,6 +113,19 @@ test('a refusal is no take; a kept take that is published turns its draft into a
   expect(service.bodies('POST */publish')).toEqual([{ name: text, intro: text, desc: text, creator: '139' }])
   expect(loadVoiceSlots().slots).toMatchObject([{ id: 'v9', localOnly: false, voiceType: 'voice_design' }])
   expect(deviceStorage.json('mi-rel-user-profile')).toMatchObject({ avatar: 'me.png', phone: '139' })
+})
+
+test('a description whose rewriting got lost is there again, and nobody is asked about it before it is changed', async () => {
+  const wanted = '清亮、带一点笑意的少年音，适合在深夜里聊天'
+  const first = await openStudio({ 'POST */optimize-desc': offline })
+  first.design.description.value = wanted
+  expect(holdsUnsaved()).toBe(true)
+  await Promise.all([first.design.optimizeVoiceDescription(), first.wait(20_000)])
+  first.screen.unmount()
+  const { design } = await openStudio()
+  expect([design.description.value, holdsUnsaved()]).toEqual([wanted, false])
+  design.description.value += '，慢一点'
+  expect(holdsUnsaved()).toBe(true)
 })
 
 test('a clone whose answer was lost is asked for again with its sample; a refused one uploads anew', async () => {

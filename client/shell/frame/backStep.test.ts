@@ -22,6 +22,18 @@ test.each<[string, string, PageBackHook[], BackStep]>([
   expect(backStep({ path, query: { tab } }, { ask, note: () => {}, story: () => ({}) })).toEqual(step)
 })
 
+test.each([
+  ['/moments', '/moments'],
+  ['https://elsewhere.cn', '/'],
+  [undefined, '/'],
+])('the character editor that names "%s" leads to %s', (named, target) => {
+  const step = backStep(
+    { path: '/edit', query: { back: named } },
+    { ask: () => false, note: () => {}, story: () => ({}) },
+  )
+  expect(step).toEqual(back(target))
+})
+
 test('a story away from its list keeps the key and leaves a trail', () => {
   const trail: string[] = []
   const step = backStep(

@@ -54,5 +54,5 @@ export function backStep({ path, query }: Page, { ask, note, story }: BackSurrou
     note('app-goBack-hold')
     return { kind: 'stay' }
   }
-  return path === '/' ? { kind: 'leave' } : { kind: 'back', fallback: backFallbackRoute(path) }
+  return path === '/' ? { kind: 'leave' } : { kind: 'back', fallback: backFallbackRoute({ path, query }) }
 }

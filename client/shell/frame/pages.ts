@@ -146,9 +146,12 @@ const fallbackOfBeginning = [
   ['/widgets-game/', '/widgets'],
 ] as const
 
-/** Where back leads from a page that was opened directly. */
-export const backFallbackRoute = (path: string) =>
-  fallbackOf.get(path) ?? fallbackOfBeginning.find(beginsWith(path))?.[1] ?? '/'
+/** Where back leads from a page that was opened directly. The address of the character editor names the place itself. */
+export function backFallbackRoute({ path, query }: Page): string {
+  const [named] = [query.back].flat()
+  if (path === '/edit' && named?.startsWith('/')) return named
+  return fallbackOf.get(path) ?? fallbackOfBeginning.find(beginsWith(path))?.[1] ?? '/'
+}
 
 const titles = new Map([
   ['/private-chat', '私聊'],

@@ -38,7 +38,11 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
   const hint = ref(lost && NOT_PAID_TWICE)
   const takes = shallowRef<DesignTake[]>([])
   const selected = shallowRef<DesignTake>()
-  useUnsaved(() => isLongText(description.value) && !selected.value?.localSlotId)
+  useUnsaved(() => {
+    const isKept =
+      selected.value?.localSlotId || description.value.trim() === openRequests.find(REWRITING)?.about
+    return isLongText(description.value) && !isKept
+  })
   const draftForm = reactive({ isOpen: false, name: '' })
   const publishForm = reactive({ isOpen: false, isBusy: false, name: '' })
   const optimizing = useWrite()
