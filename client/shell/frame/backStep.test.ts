@@ -25,7 +25,7 @@ test.each<[string, string, PageBackHook[], BackStep]>([
 test.each([
   ['/moments', '/moments'],
   ['https://elsewhere.cn', '/'],
-  [undefined, '/'],
+  ['', '/'],
 ])('the character editor that names "%s" leads to %s', (named, target) => {
   const step = backStep(
     { path: '/edit', query: { back: named } },
