@@ -60,10 +60,8 @@ export function useAgentEditor(page: AgentPageState) {
     portrait.clear()
   }
 
-  const maySwitch = async () => !edits.hasChanges() || mayDiscard()
-
   async function loadAgentForEdit(agent: Agent) {
-    if (!(await maySwitch())) return
+    if (edits.hasChanges() && !(await mayDiscard())) return
     fillForm(agent)
     void portrait.load()
     page.switchTab('create')
