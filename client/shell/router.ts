@@ -2,7 +2,7 @@ import { createRouter, createWebHashHistory, type RouteLocationNormalized } from
 import { recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
-import { holdsUnsaved, mayDiscard } from '../kit/unsaved.ts'
+import { mayLeave } from '../kit/unsaved.ts'
 import { blockedRoutes } from './config.ts'
 import { showToast } from './notices/notices.ts'
 import { routes } from './routes.ts'
@@ -24,7 +24,7 @@ router.beforeEach(async (to, from) => {
   // Addresses name characters: the Back button opens no screen of who was logged in before
   const opener = recordOf(history.state).account
   if (opener && opener !== account() && to.path !== '/') return { path: '/', replace: true }
-  if (to.path !== from.path && holdsUnsaved() && !(await mayDiscard())) {
+  if (to.path !== from.path && !(await mayLeave())) {
     // After the browser's Back button the address has changed already
     return location.hash === `#${to.fullPath}` ? from.fullPath : false
   }

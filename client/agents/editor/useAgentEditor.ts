@@ -34,7 +34,7 @@ export function useAgentEditor(page: AgentPageState) {
   const editingId = ref('')
   /** Kept over a failed save, which may have arrived after all: the next try then makes no second agent. */
   let newId: string | undefined
-  useUnsaved(edits.hasChanges)
+  useUnsaved(edits.hasChanges, isSaving)
 
   const pictures = useGeneratedPictures(editingId, {
     noCharacter: () => showPageNotice('请先创建并保存智能体'),

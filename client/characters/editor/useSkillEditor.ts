@@ -30,7 +30,7 @@ export function useSkillEditor() {
   const { pictures, portrait } = useEditorPictures(slug)
   const opening = useLatest()
   const holdsEdits = () => edits.hasChanges() || avatar.isPending
-  useUnsaved(holdsEdits)
+  useUnsaved(holdsEdits, isSaving)
 
   function startOver(key: string) {
     opening.cancel()

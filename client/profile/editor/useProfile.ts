@@ -36,7 +36,7 @@ export function useProfile() {
   const { cover, loadCover, uploadCover } = useCover()
   const displayName = computed(() => form.name.trim() || '未命名')
   const edits = trackEdits(form)
-  useUnsaved(edits.hasChanges)
+  useUnsaved(edits.hasChanges, isSaving)
   /** A change came while a save was running, so another save follows it. */
   let isSavePending = false
 
