@@ -238,7 +238,7 @@ test('an edit is not saved without its data file, and keeps the voice and what t
 })
 
 test.each([
-  ['角色可能已经公开', offline],
+  ['可能已经公开了', offline],
   ['名字太长', refused(400, { error: '名字太长' })],
 ])('a publish that ends in "%s" says so', async (text, answer) => {
   const { publish, toasts } = await openPublish({}, { 'POST */plaza/upload': answer })

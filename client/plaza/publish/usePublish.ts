@@ -7,7 +7,7 @@ import { toDataUrl } from '../../kit/pictures.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import { failureText, perhapsPublicText } from '../../shell/requests/replies.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { isThemeTitle } from '../curation/collections.ts'
 import { fetchRoleData } from '../data/plazaClient.ts'
@@ -174,11 +174,8 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     step.value = 'uploading'
     const isDone = await send().catch((failure) => {
       // The role itself was on its way when the connection was lost
-      const mayBePublic = step.value === 'reviewing' && !(failure instanceof Refusal)
-      const text = mayBePublic
-        ? '没有收到回复，角色可能已经公开。到「我的」里看看，或再点一次，不会重复发布'
-        : `发布失败: ${failureText(failure, '网络错误')}`
-      showToast(text, 'error')
+      const perhapsPublic = step.value === 'reviewing' ? perhapsPublicText(failure) : undefined
+      showToast(perhapsPublic ?? `发布失败: ${failureText(failure, '网络错误')}`, 'error')
     })
     step.value = isDone ? 'done' : 'preview'
     isBusy.value = false

@@ -66,3 +66,7 @@ export function isRefusal(reply: unknown): boolean {
 /** The service's own words for a refusal, else the fallback. */
 export const refusalText = (failure: unknown, fallback: string) =>
   (failure instanceof Refusal && failure.message) || fallback
+
+/** What to tell when publishing got no answer: others may see the thing already. Undefined after a refusal. */
+export const perhapsPublicText = (failure: unknown) =>
+  failure instanceof Refusal ? undefined : '没有收到回复，可能已经公开了。再点一次就清楚，不会重复发布'

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { perhapsPublicText } from '../../../shell/requests/replies.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
 import { agreesToPublish, creatorName, fetchProfilePhone } from '../creator.ts'
 import { studioClient, toastAfter } from '../studioClient.ts'
@@ -32,7 +33,9 @@ export async function publishVoice(
     form.isOpen = false
     return id
   } catch (failure) {
-    toastAfter(failed)(failure)
+    const perhapsPublic = perhapsPublicText(failure)
+    if (perhapsPublic) showToast(perhapsPublic, 'error')
+    else toastAfter(failed)(failure)
     return
   } finally {
     form.isBusy = false

@@ -4,7 +4,7 @@ import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract
 import { isLongText } from '../../../kit/unsaved.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
-import { refusalText } from '../../../shell/requests/replies.ts'
+import { perhapsPublicText, refusalText } from '../../../shell/requests/replies.ts'
 import { storyClient } from '../../storyClient.ts'
 import { plazaClient } from '../plazaClient.ts'
 import { type ShelfBook, shelfName } from '../shelfBook.ts'
@@ -110,7 +110,7 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
       saved(book)
       showToast(`《${book.title}》已经放进${shelfName(book.kind)}这一排的最前面`, 'success')
     } catch (failure) {
-      showToast(refusalText(failure, notSaved), 'error')
+      showToast(perhapsPublicText(failure) ?? refusalText(failure, notSaved), 'error')
     } finally {
       form.saving = false
     }
