@@ -203,12 +203,13 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     const hasArrived = await replies.hasArrived(entry)
     dropUnsent(slug, entry)
     if (hasArrived) return reload() // A new turn would be charged and answered again
-    const { content, images = [], lib_images, replyTo } = entry
+    const { content, images = [], lib_images, type, audio, duration, asr, giftBox, replyTo } = entry
     const id = hasArrived === undefined ? entry._unsentId : undefined // The service then recognises the message
     const [library, uploaded] = lib_images ? [images, []] : [[], images]
     chat.remove(entry) // The new turn takes its place
     chat.scrollToLatest(true)
-    void sendSkillMessage(content, false, library, uploaded, { replyTo }, id)
+    const extra = { type, audio, duration, asr, giftBox, replyTo }
+    void sendSkillMessage(content, false, library, uploaded, extra, id)
   }
 
   return { submitInput, flushSendBatch, sendSkillMessage, retryFailedSend }

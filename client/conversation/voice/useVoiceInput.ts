@@ -9,7 +9,6 @@ export function useVoiceInput(chat: Conversation) {
   async function sendSpoken(text: string, { base64, durationMs }: VoiceRecording) {
     const duration = Math.max(1, Math.round(durationMs / 1000))
     const audio = await saveRecording(chat.slug, base64, text, duration, 'audio/wav').catch(console.warn)
-    if (chat.isLeft()) return
     // Without the recording the words still go out, as text
     void chat.sendSkillMessage(
       text,
@@ -29,6 +28,7 @@ export function useVoiceInput(chat: Conversation) {
     submitDraft: chat.submitInput,
     editDraft: () => switchToKeyboard(chat.isVoiceMode, chat.input),
     waitsForRecognition: true,
+    sendsAfterLeaving: true,
     startFailureKind: 'error',
   })
   return { holdToTalk }

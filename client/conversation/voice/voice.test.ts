@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { SkillMessage } from '../../../contract/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
+import { NO_RECOGNITION } from '../../../contract/speech.ts'
+import { question } from '../../shell/notices/notices.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { dataLines, type FakeRequest, refused } from '../../testing/fakeService.ts'
 import { fakeMicrophone, fakeSpeaker, speech } from '../../testing/fakeSound.ts'
@@ -167,11 +169,34 @@ test.each([
 })
 
 test('hold-to-talk shows why the service can’t recognise, and sends nothing', async () => {
-  const asr = () => ({ status: 'error', error: '还没有配置语音识别模型' })
+  const asr = () => ({ status: 'error', error: '还没有配置语音识别模型', code: NO_RECOGNITION })
   const { key, service, wait, toasts } = await holdAndSpeak(0.5, { asr })
   await key.trigger('pointerup')
   await wait(1000)
   expect([toasts(), service.bodies('send')]).toEqual([['语音识别失败：还没有配置语音识别模型'], []])
+})
+
+test('what was said outlives a failed recognition, leaving the chat, and a failed send', async () => {
+  let tries = 0
+  const { key, service, wait, screen, tap } = await holdAndSpeak(0.5, {
+    asr: () => (++tries === 1 ? refused(502, { error: '模型服务出错了' }) : { status: 'ok', text: '你好' }),
+    send: () => refused(500, {}),
+  })
+  await key.trigger('pointerup')
+  await wait(300)
+  expect(question).toMatchObject({
+    show: true,
+    text: expect.stringContaining('语音识别失败：模型服务出错了'),
+  })
+  await screen.setProps({ slug: '阿舟' })
+  question.answer(true)
+  await wait(300)
+  expect(service.bodies('send')).toMatchObject([asVoice])
+  await screen.setProps({ slug: '小满' })
+  await wait(300)
+  await tap('重试')
+  await wait(300)
+  expect(service.bodies('send')).toMatchObject([asVoice, asVoice])
 })
 
 test('leaving the screen in mid-sentence closes the microphone and sends nothing', async () => {

@@ -1,7 +1,9 @@
 import { onScopeDispose, type Ref, reactive } from 'vue'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { NO_RECOGNITION } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { showToast } from '../../shell/notices/notices.ts'
+import { recordError } from '../../shell/errorLog.ts'
+import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import type { RecorderOptions, VoiceRecorder, VoiceRecording } from './recorder.ts'
@@ -25,6 +27,8 @@ interface HoldToTalkSettings {
   /** A new press is ignored while the last recording is being recognised. */
   waitsForRecognition?: boolean
   startFailureKind?: 'info' | 'error'
+  /** What was released over "send" goes out although the user leaves the screen before it is recognised. */
+  sendsAfterLeaving?: boolean
 }
 
 interface Press {
@@ -62,6 +66,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   let ticker: ReturnType<typeof setInterval> | undefined
   let isVoiceMode = false
   let isClosed = false
+  const isOver = () => isClosed && !settings.sendsAfterLeaving
 
   async function loadRecorder(isWanted: () => boolean, options: RecorderOptions) {
     const { createVoiceRecorder } = await import('./recorder.ts')
@@ -135,27 +140,57 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
     void endPress()?.recorder?.cancel()
   }
 
+  /** Why the recording couldn't be recognised, or its words. */
+  async function readWords({
+    base64,
+  }: VoiceRecording): Promise<{ text: string } | { why: string; isFinal?: boolean }> {
+    try {
+      const reply = recordOf(await apiClient.mimoAsr(base64, 'audio/wav', 'auto'))
+      const text = textOf(reply.text).trim()
+      if (text || reply.status === 'ok') return { text }
+      return { why: optionalText(reply.error) ?? '识别失败', isFinal: reply.code === NO_RECOGNITION }
+    } catch (failure) {
+      return { why: failureText(failure, '网络错误') }
+    }
+  }
+
+  /** What was said isn't lost with a failed try: the same recording can be recognised again. */
+  async function wordsOf(recording: VoiceRecording): Promise<string | undefined> {
+    const found = await readWords(recording)
+    if (isOver()) return
+    if ('text' in found) return found.text
+    const failed = `语音识别失败：${found.why}`
+    if (found.isFinal) {
+      showToast(failed, 'error')
+      return
+    }
+    recordError('voice', failed, location.hash)
+    const isWanted = await askConfirm(`${failed}。刚才说的还在，再识别一次吗？`, {
+      icon: '🎙️',
+      title: '没有识别出来',
+      confirm: '重试',
+      cancel: '放弃',
+    })
+    return isWanted ? wordsOf(recording) : undefined
+  }
+
   /** Has the recording recognised and hands its words on, or tells the user why there are none. */
   async function recognise(recording: VoiceRecording, advice: string, take: (text: string) => unknown) {
-    if (isClosed) return
+    if (isOver()) return
     const flaw = flawOf(recording)
     if (flaw) return showToast(`${flaw}，${advice}`, 'info')
     state.isRecognising = true
     try {
-      const reply = recordOf(await apiClient.mimoAsr(recording.base64, 'audio/wav', 'auto'))
-      const text = textOf(reply.text).trim()
-      if (isClosed) return
+      const text = await wordsOf(recording)
       if (text) await take(text)
-      else if (reply.status === 'ok') showToast('没听清，请再说一次', 'info')
-      else showToast(`语音识别失败：${optionalText(reply.error) ?? '识别失败'}`, 'error')
-    } catch (failure) {
-      if (!isClosed) showToast(`语音识别失败：${failureText(failure, '网络错误')}`, 'error')
+      else if (text === '') showToast('没听清，请再说一次', 'info')
     } finally {
       state.isRecognising = false
     }
   }
 
   function offerForEditing(text: string) {
+    if (isClosed) return // Together with the text box
     draft.value += text
     settings.editDraft()
     showToast('已转文字，可编辑后发送', 'success')

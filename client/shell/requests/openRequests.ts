@@ -3,10 +3,18 @@ import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { HOUR_MS } from '../../kit/time.ts'
 
+interface OpenRequest {
+  about: string
+  key: string
+}
+
 /** The service gives an answer again for this long. */
 const ANSWER_KEPT_MS = 72 * HOUR_MS
 
 export const NOT_PAID_TWICE = '上次的结果没有收到，再点一次就能取回，不会重复扣积分'
+
+/** Those that didn't fit on the device. They last as long as the page. */
+const unstored = new Map<string, OpenRequest>()
 
 const storedAs = (purpose: string) => `rerev_open_request_${purpose}` as const
 
@@ -16,18 +24,25 @@ const storedAs = (purpose: string) => `rerev_open_request_${purpose}` as const
  */
 export const openRequests = {
   /** What was asked for the purpose, when no answer has come. */
-  find(purpose: string): { about: string; key: string } | undefined {
+  find(purpose: string): OpenRequest | undefined {
     const { about, key } = recordOf(deviceStorage.stamped(storedAs(purpose), ANSWER_KEPT_MS)?.data)
     const [wanted, known] = [optionalText(about), optionalText(key)]
-    return wanted !== undefined && known !== undefined ? { about: wanted, key: known } : undefined
+    return wanted !== undefined && known !== undefined ? { about: wanted, key: known } : unstored.get(purpose)
   },
   /** The key to send: the same one as long as the same is asked and no answer has come. */
   open(purpose: string, about: string): string {
     const lost = openRequests.find(purpose)
     if (lost?.about === about) return lost.key
     const key = newKey('w-')
-    deviceStorage.setStamped(storedAs(purpose), { about, key })
+    unstored.delete(purpose)
+    if (!deviceStorage.setStamped(storedAs(purpose), { about, key })) {
+      deviceStorage.remove(storedAs(purpose))
+      unstored.set(purpose, { about, key })
+    }
     return key
   },
-  close: (purpose: string) => deviceStorage.remove(storedAs(purpose)),
+  close(purpose: string) {
+    unstored.delete(purpose)
+    deviceStorage.remove(storedAs(purpose))
+  },
 }

@@ -56,18 +56,22 @@ test('a wrong amount, a missing count and a refused exchange send nothing', asyn
   expect(service.bodies('POST */star-send')).toEqual([])
 })
 
-test('a second tap after a lost answer repeats the key and exchanges no more credits', async () => {
+test('a send whose answer was lost is repeated under its key by a page opened anew, and exchanges no more credits', async () => {
+  const first = await open(0)
+  first.service.answer({ 'POST /api/user/star-send': offline })
+  await first.send()
+  first.screen.unmount()
   const { service, screen, page, send } = await open(0)
   service.answer({ 'POST /api/user/star-send': offline })
   await send()
   expect(page.text()).toContain('网络错误')
   service.answer({ 'POST /api/user/star-send': { success: true } })
   await send()
-  expect(service.bodies('POST */star-exchange')).toHaveLength(1)
-  const keys = service
-    .sent('POST */star-send')
-    .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
-  expect(keys).toEqual([expect.any(String), keys[0]])
+  const sends = [first, { service }].flatMap((one) => one.service.sent('POST */star-send'))
+  expect(first.service.bodies('POST */star-exchange')).toHaveLength(1)
+  expect(service.bodies('POST */star-exchange')).toEqual([])
+  const keys = sends.map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
+  expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
   expect(screen.emitted('sent')).toHaveLength(1)
 })
 

@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/coins.ts'
 import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
-import { newKey } from '../../../kit/ids.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
+import { openRequests } from '../../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import type { StarSent } from './starCard.ts'
 
@@ -34,8 +34,8 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   const note = ref('')
   const message = ref('')
   const isBusy = ref(false)
-  /** The send whose answer got lost. The service may have carried it out. */
-  let unanswered: { form: string; key: string } | undefined
+  /** A send whose answer got lost may have been carried out; it is known again after this page was closed, too. */
+  const purpose = `star_${target.agentId}`
 
   function stepCount(by: 1 | -1) {
     count.value = String(clamp((Math.floor(numberIn(count.value)) || 1) + by, 1, MOST_STEPPED_COUNT))
@@ -45,14 +45,13 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   async function post(body: Fields, coins: number): Promise<string | undefined> {
     const form = JSON.stringify(body)
     // A repeat is not topped up: the wallet may be short only because the first try went through
-    if (unanswered?.form !== form) {
+    if (openRequests.find(purpose)?.about !== form) {
       const refusal = await topUp(coins)
       if (refusal) return refusal
-      unanswered = { form, key: newKey('w-') }
     }
     try {
-      const reply = recordOf(await walletClient.send(body, unanswered.key))
-      unanswered = undefined
+      const reply = recordOf(await walletClient.send(body, openRequests.open(purpose, form)))
+      openRequests.close(purpose)
       if (reply.success !== true) return textOf(reply.error) || '发送失败'
     } catch {
       return '网络错误'

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { fakeService } from '../../../testing/fakeService.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { question } from '../../../shell/notices/notices.ts'
+import { type FakeRequest, fakeService, offline } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import GiftTakeoutPanel from './GiftTakeoutPanel.vue'
 
@@ -53,6 +54,44 @@ test('a refused gift keeps its form, and a sent one reports its card', async () 
     [{ text: '🎁 送出了 🌹玫瑰×9：给你', price: 270, card: { price: 30, total: 270, targetName: '小雨' } }],
   ])
 })
+
+test.each(['', 'full'])(
+  'a gift whose answer was lost is paid once, also from a panel opened anew on a %s device',
+  async (device) => {
+    if (device) {
+      const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+        throw new DOMException('full', 'QuotaExceededError')
+      })
+      onTestFinished(() => full.mockRestore())
+    }
+    const sendGift = async (answer: (agreed: boolean) => unknown) => {
+      const panel = await open(
+        {},
+        { 'POST /api/gift/send': ({ body }: FakeRequest) => answer(body.confirm === true) },
+      )
+      await panel.tap('玫瑰')
+      await panel.tap('送出')
+      await panel.wait(200)
+      return panel
+    }
+    const lost = await sendGift((agreed) => (agreed ? offline() : { success: false, require_convert: true }))
+    question.answer(true)
+    await lost.wait(5000)
+    expect(lost.toasts()).toEqual(['送礼失败：网络错误'])
+    lost.screen.unmount()
+    const again = await sendGift(() => ({ success: true }))
+    expect(again.screen.emitted('sent')).toHaveLength(1)
+    const last = (sent: FakeRequest[]) => [sent.at(-1)?.body, sent.at(-1)?.headers.get('Idempotency-Key')]
+    expect(last(again.service.sent('POST /api/gift/send'))).toEqual(
+      last(lost.service.sent('POST /api/gift/send')),
+    )
+    again.screen.unmount()
+    const next = await sendGift(() => ({ success: true }))
+    expect(next.service.bodies('POST /api/gift/send')).toEqual([
+      { agent_id: 'a', gift_id: 'rose', qty: 1, note: '' },
+    ])
+  },
+)
 
 test('a dish without a price is counted but not ordered', async () => {
   const { page, screen, service, tap, wait } = await open({ tab: 'takeout' })

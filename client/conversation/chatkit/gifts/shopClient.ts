@@ -1,24 +1,47 @@
 import { type Fields, recordOf } from '../../../../contract/fields.ts'
+import { openRequests } from '../../../shell/requests/openRequests.ts'
 import { at, raw } from '../../../shell/requests/requestTable.ts'
 
 /** A body that isn't JSON, such as a gateway's error page, becomes a refusal that quotes it. */
-async function replyOf(request: Promise<Response>): Promise<Fields> {
+async function replyOf(request: Promise<Response>, onAnswer = () => {}): Promise<Fields> {
   const response = await request
   const body = await response.text()
   try {
-    return recordOf(JSON.parse(body))
+    const reply = recordOf(JSON.parse(body))
+    onAnswer()
+    return reply
   } catch {
     return { success: false, error: `接口异常(HTTP ${response.status})：${body.slice(0, 120)}` }
   }
 }
 
 const get = raw((path: string) => ['GET', path])
-const post = raw((path: string, body: Fields) => ['POST', path, body])
+const post = raw((path: string, body: Fields, key: string) => [
+  'POST',
+  path,
+  body,
+  { 'Idempotency-Key': key },
+])
+
+/**
+ * Purchases of one kind for one receiver. One whose answer was lost is sent as it was the last time, with the consent
+ * given then, so that the service knows it again and takes nothing twice, also after a reload.
+ */
+function purchase(path: string) {
+  return (body: Fields, mayExchange: boolean) => {
+    const purpose = `${path}_${body.agent_id}`
+    const agreed = { ...body, confirm: true }
+    const lost = openRequests.find(purpose)?.about
+    const sent = [body, agreed].find((one) => JSON.stringify(one) === lost) ?? (mayExchange ? agreed : body)
+    const key = openRequests.open(purpose, JSON.stringify(sent))
+    return replyOf(post(path, sent, key), () => openRequests.close(purpose))
+  }
+}
 
 export const shopClient = {
   wallet: () => replyOf(get('/api/user/star-wallet')),
   giftShop: (target: string) => replyOf(get(at`/api/gift/shop?agent_id=${target}`)),
   menu: (target: string) => replyOf(get(at`/api/shop/menu?agent_id=${target}`)),
-  sendGift: (body: Fields) => replyOf(post('/api/gift/send', body)),
-  order: (body: Fields) => replyOf(post('/api/shop/order', body)),
+  sendGift: purchase('/api/gift/send'),
+  order: purchase('/api/shop/order'),
 }

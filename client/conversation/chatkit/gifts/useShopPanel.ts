@@ -77,7 +77,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
 
   async function request(body: Fields): Promise<Fields> {
     const post = isTakeout ? shopClient.order : shopClient.sendGift
-    const reply = await post({ agent_id: props.target, ...body, ...(mayExchange && { confirm: true }) })
+    const reply = await post({ agent_id: props.target, ...body }, mayExchange)
     if (reply.success || !reply.require_convert) return reply
     mayExchange = await askConfirm(
       `星币不足，需用 ${numberOf(reply.need_credits)} 积分兑换 ${numberOf(reply.need_coin)} 星币来完成这笔${isTakeout ? '外卖' : '送礼'}，确认兑换吗？`,
@@ -93,7 +93,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
       const reply = await request(body)
       if ('balance_coin' in reply && (reply.success || !isTakeout)) showBalance(numberOf(reply.balance_coin))
       if (!reply.success) return { error: textOf(reply.error) || failed }
-      if (mayExchange) void reloadCredits()
+      void reloadCredits() // Some may have been exchanged
       return { reply }
     } catch (failure) {
       return { error: `${failed}：${failureText(failure, '网络错误')}` }
