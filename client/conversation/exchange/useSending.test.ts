@@ -202,6 +202,20 @@ test('a text typed to one character is sent to it after another was opened, and 
   expect(bubbles()).toEqual(['我是阿舟'])
 })
 
+test('a message waits with its retry when the page closes right after the send', async () => {
+  chatService({ history: () => [], send: () => new Promise(() => {}) })
+  const closing = await openChat()
+  await closing.write('晚安')
+  window.dispatchEvent(new Event('pagehide'))
+  const stored = { ...localStorage }
+  closing.screen.unmount()
+  localStorage.clear()
+  Object.assign(localStorage, stored) // What the closed page would still have done is undone
+  const { wait, bubbles, screen } = await openChat()
+  await wait(200)
+  expect([bubbles(), screen.find('.again').exists()]).toEqual([['晚安'], true])
+})
+
 test('a message is still there after leaving right after the send and coming back', async () => {
   const { answers } = talkingService({ content: '好梦' })
   chatService(answers)

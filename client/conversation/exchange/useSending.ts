@@ -77,8 +77,12 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded, extra)
   }
 
-  // Sent at once, so that a user who leaves and returns finds the message in the history
-  onScopeDispose(flushSendBatch)
+  // Sent at once, so that a user who leaves or reloads, and returns, finds the message in the history or with its retry
+  window.addEventListener('pagehide', flushSendBatch)
+  onScopeDispose(() => {
+    window.removeEventListener('pagehide', flushSendBatch)
+    flushSendBatch()
+  })
 
   async function askDiary() {
     // The diary answer can arrive before the batch is sent, and must not appear above its question

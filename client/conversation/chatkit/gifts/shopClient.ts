@@ -28,7 +28,7 @@ const post = raw((path: string, body: Fields, key: string) => [
  * given then, so that the service knows it again and takes nothing twice, also after a reload.
  */
 function purchase(path: string) {
-  return (body: Fields, mayExchange: boolean) => {
+  return (body: Fields & { agent_id: string }, mayExchange: boolean) => {
     const purpose = `${path}_${body.agent_id}`
     const agreed = { ...body, confirm: true }
     const lost = openRequests.find(purpose)?.about

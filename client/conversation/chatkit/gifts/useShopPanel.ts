@@ -77,7 +77,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
 
   async function request(body: Fields): Promise<Fields> {
     const post = isTakeout ? shopClient.order : shopClient.sendGift
-    const reply = await post({ agent_id: props.target, ...body }, mayExchange)
+    const reply = await post({ ...body, agent_id: props.target }, mayExchange)
     if (reply.success || !reply.require_convert) return reply
     mayExchange = await askConfirm(
       `星币不足，需用 ${numberOf(reply.need_credits)} 积分兑换 ${numberOf(reply.need_coin)} 星币来完成这笔${isTakeout ? '外卖' : '送礼'}，确认兑换吗？`,
