@@ -207,10 +207,10 @@ test('a message waits with its retry when the page closes right after the send',
   const closing = await openChat()
   await closing.write('晚安')
   window.dispatchEvent(new Event('pagehide'))
-  const stored = { ...localStorage }
+  const stored = Object.entries<string>(localStorage)
   closing.screen.unmount()
   localStorage.clear()
-  Object.assign(localStorage, stored) // What the closed page would still have done is undone
+  for (const [key, text] of stored) localStorage.setItem(key, text) // What the closed page would still have done is undone
   const { wait, bubbles, screen } = await openChat()
   await wait(200)
   expect([bubbles(), screen.find('.again').exists()]).toEqual([['晚安'], true])
