@@ -304,7 +304,7 @@ test('a new password opens the old backups, and a recovery code that was used is
   ]).toEqual([false, false, true, true])
   // Another device has the old one stored, and its user types the new one
   expect(await change(password)).toMatchObject({ success: true })
-})
+}, 180_000) // Each password takes half a second to turn into a key, on purpose
 
 test('a backup whose answer got lost is paid once, also when the data has changed meanwhile', async () => {
   const user = phone()
