@@ -1,12 +1,15 @@
 import type { Router } from 'vue-router'
 import { closeTopLayer } from '../../kit/ui/layers.ts'
 import { setStoryTop } from '../frame/storyTop.ts'
+import type { SpentCard } from '../notices/chatcard.ts'
 import { runStep } from '../steps.ts'
 import { clearAccountLocalData } from './accountWipe.ts'
 import { dismissKeyboard } from './dismissKeyboard.ts'
 
 /** For the phone application, message markup and pages in frames, which can't import anything. */
 const functions = {
+  showChatcardAlert: (card: SpentCard) =>
+    runStep(async () => (await import('../notices/chatcard.ts')).showChatcardAlert(card)),
   __clearAccountLocalData: clearAccountLocalData,
   __rerevDismissKeyboard: dismissKeyboard,
   __setStoryTop: setStoryTop,

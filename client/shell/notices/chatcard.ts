@@ -46,13 +46,6 @@ export function showChatcardAlert(card: SpentCard) {
   hideTimer = setTimeout(hideChatcardNotice, SHOWN_MS)
 }
 
-declare global {
-  interface Window {
-    showChatcardAlert: typeof showChatcardAlert
-  }
-}
-window.showChatcardAlert = showChatcardAlert
-
 function cardStateOf(reply: unknown): CardState {
   const { active, card_id, hours, usage_days, expire_at } = (reply ?? {}) as Record<string, unknown>
   return {
