@@ -2,7 +2,7 @@ import { displayedAgent } from '../../../contract/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'
-import { cachedFriends, loadFriends } from '../recent/friendList.ts'
+import { cachedFriends, listedFriends, loadFriends } from '../recent/friendList.ts'
 import type { FriendRecord } from '../recent/records.ts'
 import { friendPicture } from '../recent/roleEntry.ts'
 
@@ -35,13 +35,21 @@ const agentCandidates = () =>
       }),
     )
 
-/** A star keeps the name and picture of the day it was set; the character may have been edited since. */
+/**
+ * A star keeps the name and picture of the day it was set; the character may have been edited since, or deleted on
+ * another device.
+ */
 export function withCurrentLooks(entries: FavoriteEntry[]): FavoriteEntry[] {
+  const listed = listedFriends()
+  const isGone = ({ type, id }: FavoriteEntry) =>
+    type === 'rerev' && listed.length > 0 && !listed.some(({ slug }) => slug === id)
   const known = [...cachedFriends().map(friendCandidate), ...agentCandidates()]
-  return entries.map((entry) => ({
-    ...entry,
-    ...known.find(({ type, id }) => type === entry.type && id === entry.id),
-  }))
+  return entries
+    .filter((entry) => !isGone(entry))
+    .map((entry) => ({
+      ...entry,
+      ...known.find(({ type, id }) => type === entry.type && id === entry.id),
+    }))
 }
 
 /** All characters that can be starred; `last` when the service can't be reached. */

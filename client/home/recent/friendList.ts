@@ -31,8 +31,11 @@ export async function loadFriends(): Promise<FriendRecord[] | undefined> {
   return friendsOf(list)
 }
 
+/** Everybody whom the service has listed since the start; empty before. */
+export const listedFriends = () => friendsOf(window.__rerevHomeSkillsCache)
+
 export function cachedFriends(): FriendRecord[] {
-  const inMemory = friendsOf(window.__rerevHomeSkillsCache)
+  const inMemory = listedFriends()
   if (inMemory.length > 0) return inMemory
   const stored = deviceStorage.json(CACHE_KEY)
   return friendsOf(Array.isArray(stored) ? stored : fieldsOf(stored)?.list)

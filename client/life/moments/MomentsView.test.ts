@@ -114,3 +114,16 @@ test('moments that were switched on while the answer got lost are not called off
   expect(toasts()).toEqual(['✅ 小雪 的朋友圈已开启'])
   expect(page.text()).not.toContain('开启失败')
 })
+
+test('moments that stay paused for want of credits are not said to have been paused', async () => {
+  const agent = { agent_id: 'b', name: '小雪', enabled: true, paused: true, pause_reason: '积分不足' }
+  fakeService({
+    'GET /api/moments/agents': { success: true, agents: [agent] },
+    'GET /api/moments/status': { success: true, ...agent },
+    'POST /api/moments/toggle-pause': { success: true, paused: true },
+  })
+  const { tap, toasts } = await mountScreen(MomentsView, { at: '/moments?profile=b' })
+  await tap('朋友圈管理 ▾')
+  await tap('继续发圈')
+  expect(toasts()).toEqual(['积分不足'])
+})

@@ -109,6 +109,14 @@ test('a life whose start was paid while the answer got lost is shown, not called
   expect(toasts()).toEqual(['生活已开启'])
 })
 
+test('a life that stays paused for want of credits says so', async () => {
+  const life = { life_enabled: true, life_paused: true, _offline_narrative: '积分不足' }
+  serve({ [LIN]: { success: true, life }, 'POST */toggle-pause': { success: true, life } })
+  const { tap, toasts } = await mountScreen(LifePage)
+  await tap('▶️ 继续')
+  expect(toasts()).toEqual(['积分不足'])
+})
+
 test('a refused close leaves its dialog open and the life shown', async () => {
   serve({ [LIN]: living('林的一天'), 'POST */disable': { success: false, error: '稍后再试' } })
   const { page, tap, toasts } = await mountScreen(LifePage)

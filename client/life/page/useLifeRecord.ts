@@ -97,6 +97,8 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
     }
     const record = reply.life ?? { ...life.value, life_paused: reply.life_paused }
     show(id, record)
+    if (record.life_paused && !wanted)
+      return showToast(record._offline_narrative || '没能继续，生活还暂停着', 'error')
     showToast(record.life_paused ? '已暂停' : '已继续')
   }
 

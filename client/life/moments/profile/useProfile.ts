@@ -71,7 +71,9 @@ export function useProfile(agents: Agents, askedAgent: () => string) {
     const wanted = !record.value?.paused
     const pause = async () => {
       const isPaused = await momentsClient.pause(id.value || askedAgent(), wanted)
-      await switched(isPaused ? '已暂停发圈' : '已继续发圈')
+      if (isPaused === wanted) return switched(isPaused ? '已暂停发圈' : '已继续发圈')
+      await refreshStatus()
+      throw new Refusal({ error: record.value?.pause_reason })
     }
     return write(pause, wanted ? '没能暂停发圈，请重试' : '没能继续发圈，请重试', 'pause')
   }
