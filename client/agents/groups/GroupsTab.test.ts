@@ -238,6 +238,23 @@ test('an edit is saved at once, and answered when the members have forgotten the
   expect([lines(), pageNotice.value]).toEqual([['我:后来'], '已撤回'])
 })
 
+test('a quote leads to its message also after earlier ones were deleted', async () => {
+  const { tap, page, wait } = await openGroup({
+    messages: [user('要问的'), user('就问这个', { replyTo: { msgIndex: 2, name: '你', text: '要问的' } })],
+  })
+  await tap('要问的')
+  await wait()
+  expect(page.find('.group-row.is-highlighted .bubble').text()).toBe('要问的')
+})
+
+test('a new group that the full device did not keep is not called created', async () => {
+  const { page, tap } = await openGroup({}, 'newGroup=1')
+  vi.spyOn(deviceStorage, 'setText').mockReturnValue(false)
+  await page.get('input').setValue('灯下')
+  await tap('创建')
+  expect(pageNotice.value).toBe('本机存储空间不足，没有保存')
+})
+
 test('autonomous talk begins after a reply, stays with its group and ends with the page', async () => {
   const { service, send, wait, switchTo, screen } = await openGroup({
     proactiveEnabled: true,

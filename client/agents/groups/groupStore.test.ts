@@ -12,6 +12,7 @@ test('what can be read is read, a half-written reply is finished, and the damage
   const text = JSON.stringify([7, { id: 'g1', memberIds: [7, '7'], messages, pinned: true }])
   localStorage.setItem(KEY, text)
   addGroup('新的')
+  saveGroups()
   expect(deviceStorage.json(KEY)).toMatchObject([
     { id: 'g1', memberIds: ['7'], messages: [{ text: '半句' }], pinned: true },
     { id: expect.stringMatching(/^g\d{13}_\w{1,5}$/), name: '新的' },

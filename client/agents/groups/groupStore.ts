@@ -86,12 +86,12 @@ export function removeMessages(group: GroupChat, gone: GroupMessage[]) {
   group.messages = group.messages.filter((message) => !gone.includes(message))
 }
 
+/** Not stored yet: the caller tells whether that worked. */
 export function addGroup(name: string): GroupChat {
   const createdAt = Date.now()
   const id = `g${createdAt}_${Math.random().toString(36).slice(2, 7)}`
   const group = shallowReactive<GroupChat>({ id, name, memberIds: [], messages: [], createdAt })
   groups.value = [...loadGroups(), group]
-  saveGroups()
   return group
 }
 

@@ -35,6 +35,13 @@ test("the service's copy fills gaps, and costs no local message or card", async 
   expect(service.sent('POST /api/agent/history/import')).toHaveLength(1)
 })
 
+test('a reply that arrives after its agent was deleted does not bring the chat back', async () => {
+  const { key, history } = await open([said('讲讲你的店', 1000, 'user')])
+  deviceStorage.remove(key)
+  history.append({ role: 'assistant', content: '好。' })
+  expect(deviceStorage.text(key)).toBeUndefined()
+})
+
 test('a reply that an older version stored as bubbles makes room for the one of the service', async () => {
   const stored = [said('你好', 1000, 'user'), said('一。', 2000), said('二。', 2500), said('只在这里', 3000)]
   const written = { role: 'assistant', content: '一。\n二。', id: 4_000_123, ts: 4000 }

@@ -40,6 +40,8 @@ function createHistory(agentId: string) {
 
   function change(list: PrivateMessage[]) {
     messages.value = list
+    // It went with its agent, and what still arrives doesn't bring it back
+    if (storedText !== undefined && storage.text() === undefined) return
     const outcome = storage.write(list)
     storedText = storage.text()
     if (outcome === 'failed' && !isUnsaved) showToast('本机存储空间不足，新的聊天记录暂时无法保存', 'error')

@@ -9,7 +9,7 @@ import { askConfirm } from '../../../shell/notices/notices.ts'
 import { showPageNotice } from '../../pageNotice.ts'
 import { groupClient } from '../groupClient.ts'
 import type { GroupPage } from '../groupPage.ts'
-import type { GroupChat, GroupMessage } from '../groupRecord.ts'
+import type { GroupChat, GroupMessage, Quote } from '../groupRecord.ts'
 import { removeMessages, saveGroups } from '../groupStore.ts'
 import { speakerName } from '../members.ts'
 import { exchangeOf } from './rows.ts'
@@ -108,8 +108,12 @@ export function useMessageActions(page: GroupPage) {
     selected.value = selected.value === message ? undefined : message
   }
 
-  function jumpToQuotedMessage(index: number) {
-    highlight(currentGroup.value?.messages[index])
+  /** It has moved up by the messages that were deleted before it. */
+  function jumpToQuotedMessage({ msgIndex, text }: Quote) {
+    const messages = currentGroup.value?.messages ?? []
+    const index = messages.findLastIndex((message, place) => place <= msgIndex && message.text === text)
+    if (index < 0) return showPageNotice('找不到这条消息了')
+    highlight(messages[index])
     void page.view.glideToIndex(index)
   }
 
