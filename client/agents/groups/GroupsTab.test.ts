@@ -327,6 +327,26 @@ test('no coins are paid for a red packet that has nobody to open it', async () =
   expect(pageNotice.value).toContain('先邀请角色进群')
 })
 
+test('a transfer reaches its member without a tap', async () => {
+  const { service, page, tap, wait } = await openGroup()
+  service.answer({
+    'GET /api/user/star-wallet': { success: true, balance_coin: 300 },
+    'POST /api/user/star-send': { success: true },
+    'POST */star-receive': { success: true },
+  })
+  await tap('更多功能')
+  await vi.dynamicImportSettled()
+  await wait(300)
+  await tap('转账')
+  await tap('岚岚')
+  await vi.dynamicImportSettled()
+  await wait(300)
+  await tap('✦')
+  await wait(1000)
+  expect(service.sent('POST /api/agent/life/a/star-receive')).toHaveLength(1)
+  expect(page.get('.star-card').text()).toContain('已收款')
+})
+
 test('only the user sends cards, and a divider needs more than five minutes', async () => {
   const text = '🧧 群红包 ⭐200 星币（2 个）'
   const at = (ms: number) => ({ timestamp: now.getTime() - 24 * 3600_000 + ms })

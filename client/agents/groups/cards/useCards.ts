@@ -8,6 +8,7 @@ import {
   groupTransferCard,
   type StarSent,
 } from '../../../conversation/chatkit/coins/starCard.ts'
+import { postReceipt, receiptKey } from '../../../conversation/chatkit/coins/starReceipt.ts'
 import { type GiftSent, groupGiftText } from '../../../conversation/chatkit/gifts/giftCard.ts'
 import { listenWithAgent } from '../../../conversation/chatkit/music/listenWithAgent.ts'
 import { useGiving } from '../../../conversation/chatkit/useGiving.ts'
@@ -55,8 +56,16 @@ export function useCards(page: GroupPage) {
   }
 
   function addCard(group: GroupChat, card: Omit<GroupMessage, 'type' | 'timestamp'>, prompt: string) {
-    page.addMessage(group, newMessage({ type: 'user', local: true, ...card }))
     setTimeout(() => page.requestCardAnswers(group, prompt), ANSWER_AFTER_MS)
+    return page.addMessage(group, newMessage({ type: 'user', local: true, ...card }))
+  }
+
+  /** A transfer needs nobody to open it. One that couldn't be handed over waits for a tap, and says so. */
+  async function handOver(message: GroupMessage) {
+    const { targetId = '', amount = 0 } = message.rp ?? {}
+    if (!(await postReceipt(targetId, amount, receiptKey(message.timestamp, targetId, amount)))) return
+    message.rp = { ...message.rp, opened: true }
+    saveGroups()
   }
 
   function addStarCard(reported: StarSent) {
@@ -66,11 +75,8 @@ export function useCards(page: GroupPage) {
     if (sent.kind === 'transfer') {
       const name = shownName(transferTarget.value) || '角色'
       const rp = groupTransferCard(sent, transferTarget.value, name)
-      addCard(
-        group,
-        { text: groupStarCardText(sent, name), transfer: true, rp },
-        transferPrompt(owner(), name, sent),
-      )
+      const card = { text: groupStarCardText(sent, name), transfer: true, rp }
+      void handOver(addCard(group, card, transferPrompt(owner(), name, sent)))
     } else {
       // The share of a deleted agent would be lost
       const members = group.memberIds.filter((id) => !agentStore.loaded || storedAgent(id))
