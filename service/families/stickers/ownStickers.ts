@@ -14,7 +14,10 @@ const LARGEST_BYTES = 2 * 1024 * 1024
 const LOOKING_MS = 60_000
 const LONGEST_LABEL = 12
 
-type Details = Omit<OwnSticker, 'id'>
+interface Details extends Omit<OwnSticker, 'id'> {
+  /** Out of the collection. The messages that show it still need its picture. */
+  isRemoved?: boolean
+}
 
 const Recognised = v.object({ label: words(LONGEST_LABEL), desc: optionalWords(100) })
 const prompt =
@@ -31,8 +34,11 @@ export function ownStickers(service: Service) {
   const stored = store.use(files)
   const models = engines(service)
 
-  function stickerOf({ id, details, createdAt }: StoredFile): OwnSticker {
-    const known = JSON.parse(details ?? '{}') as Details
+  const detailsOf = ({ details }: StoredFile) => JSON.parse(details ?? '{}') as Details
+
+  function stickerOf(file: StoredFile): OwnSticker {
+    const { id, createdAt } = file
+    const { isRemoved: _, ...known } = detailsOf(file)
     // The service was stopped while it analysed the picture
     const isAbandoned = known.status === 'pending' && now() - createdAt > 2 * LOOKING_MS
     return { ...known, id, status: isAbandoned ? 'failed' : known.status }
@@ -43,6 +49,11 @@ export function ownStickers(service: Service) {
     return file?.purpose === PURPOSE ? stickerOf(file) : undefined
   }
 
+  function change(account: number, id: string, details: Partial<Details>) {
+    const file = stored.find(account, id)
+    if (file) stored.setDetails(account, id, { ...detailsOf(file), ...details })
+  }
+
   async function recognise(account: number, id: string, bytes: Uint8Array) {
     const answer = await models
       .look({ account, purpose: 'sticker-label', prompt, pictures: [bytes], timeoutMs: LOOKING_MS })
@@ -50,16 +61,20 @@ export function ownStickers(service: Service) {
     const read = checkedJson(Recognised, answer ?? '')
     const details: Details =
       'value' in read ? { ...read.value, status: 'ready' } : { label: '', desc: '', status: 'failed' }
-    stored.setDetails(account, id, details)
+    change(account, id, details)
   }
 
-  const list = (account: number) => stored.list(account, PURPOSE).map(stickerOf)
+  const list = (account: number) =>
+    stored
+      .list(account, PURPOSE)
+      .filter((file) => !detailsOf(file).isRemoved)
+      .map(stickerOf)
 
   return {
     list,
     find,
     read: (account: number, id: string) => find(account, id) && stored.read(account, id),
-    remove: stored.remove,
+    remove: (account: number, id: string) => change(account, id, { isRemoved: true }),
 
     /** Keeps an upload and starts its analysis, or says why not. */
     add(

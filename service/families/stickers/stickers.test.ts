@@ -41,6 +41,7 @@ test('an upload is judged by its content and belongs to its owner alone', async 
   expect((await stranger(`/api/stickers/${id}`, undefined, { method: 'DELETE' })).status).toBe(404)
   await call(`/api/stickers/${id}`, undefined, { method: 'DELETE' })
   expect((await call('/api/stickers/catalog')).stickers).toEqual([])
+  expect((await ask(`/api/stickers/file/${id}`, login)).status).toBe(200) // Messages still show it
 })
 
 test('the model is told what a sticker means and what pictures show, also in later turns', async () => {
