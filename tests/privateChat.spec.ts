@@ -34,12 +34,22 @@ test('an agent answers; after a reload every bubble is there once, and a deleted
 test('a picture waits above the input row and goes with the next message', async ({ page, newUser }) => {
   await newUser(page)
   await page.goto(chat)
+  let finishUpload = () => {}
+  await page.route('**/upload_image', async (route) => {
+    await new Promise<void>((resolve) => (finishUpload = resolve))
+    await route.continue()
+  })
   await page.getByLabel('更多功能').click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '图片', exact: true }).click()
   await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await expect(page.getByRole('status', { name: '上传中' })).toBeVisible()
+  await page.getByPlaceholder('说点什么...').fill('看这个')
+  await page.keyboard.press('Enter') // Without its picture it would be another message
+  finishUpload()
   await expect(page.getByText('带图发送：本条额外 +2 积分（含识图）')).toBeVisible()
   await say(page, '看这个')
+  await expect(page.locator('.bubble.user')).toHaveCount(1)
   await expect(page.locator('.bubble.user img')).toHaveAttribute('src', /^\/api\/image\/uploaded\/.+\.png$/)
   await expect(page.getByLabel('待发送的图片')).toHaveCount(0)
 })
