@@ -104,6 +104,15 @@ test('a new login without consent leaves the channel bound', async () => {
   expect(service.sent('POST *')).toEqual([])
 })
 
+test('an unbinding that failed is told, since the messenger goes on charging', async () => {
+  const service = wechatService({ bound: true, slug: 'a1' })
+  service.answer({ 'POST /api/wechat/unbind': offline })
+  const { page, tap } = await mountScreen(WechatBind)
+  await tap('解绑微信')
+  await tap('解绑')
+  expect(page.text()).toContain('没能解绑，角色仍会在微信里回复')
+})
+
 test('refused switches go back and say so', async () => {
   autoReadStore.setAutoReadFor('a1', true, true)
   const service = wechatService({ bound: true, slug: 'a1', voice_reply: null })

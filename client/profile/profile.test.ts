@@ -82,6 +82,17 @@ test('replies stay unread after a failed load, and a refused submission keeps th
   expect(service.sent('POST /api/feedback/read')).toEqual([])
 })
 
+test('what is typed while feedback is being sent stays in the form', async () => {
+  fakeService({ 'POST /api/feedback': { success: true } })
+  const { state } = await mountComposable(useFeedback)
+  Object.assign(state.form, { content: '四个字了', contact: '137' })
+  const sending = state.submit()
+  await Promise.resolve()
+  state.form.content = '四个字了，还有一件事'
+  await sending
+  expect(state.form).toMatchObject({ content: '四个字了，还有一件事', contact: '' })
+})
+
 test('badge groups keep their numbers, and unknown ids are not shown as names', () => {
   const badges = listOf([{ category: 'easter_egg' }, { category: 'x' }, { category: 'time' }], achievementOf)
   expect(groupsOf(badges, 'all').map(({ number, label }) => `${number}${label}`)).toEqual([

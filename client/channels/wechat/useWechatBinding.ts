@@ -1,4 +1,5 @@
 import { type WechatChannelState, type WechatLoginState, wechatLoginOf } from '../../../contract/channels.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { wechatClient } from '../channelClient.ts'
 import { recordChannelConsent } from '../consent/consent.ts'
 import { usePoll } from '../usePoll.ts'
@@ -139,11 +140,16 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
   }
 
   async function unbindWechat(clearsHistory: boolean) {
-    await wechatClient.unbind({ keep_history: !clearsHistory }).catch(ignore)
+    page.error = ''
+    try {
+      await wechatClient.unbind({ keep_history: !clearsHistory })
+    } catch (failure) {
+      page.error = `没能解绑，角色仍会在微信里回复：${failureText(failure, '连不上服务，请重试')}`
+      return
+    }
     statePoll.stop()
     loginPoll.stop()
     wechat.pauseError = ''
-    page.error = ''
     page.countdown = 0
     page.clearQr()
     hasShownSuccess = false

@@ -62,10 +62,17 @@ export function useFeedback() {
     tell('')
     try {
       await scaling
-      const { isAccepted, reply } = await sendFeedback({ ...form, content, contact: form.contact.trim() })
+      const sent = { ...form }
+      const { isAccepted, reply } = await sendFeedback({
+        ...sent,
+        content: sent.content.trim(),
+        contact: sent.contact.trim(),
+      })
       if (!isAccepted) return tell(textOf(reply.message) || '提交失败，请稍后再试')
       tell('已提交，谢谢你的反馈！', false)
-      Object.assign(form, { content: '', contact: '', image: '' })
+      // What was typed meanwhile hasn't been sent
+      for (const field of ['content', 'contact', 'image'] as const)
+        if (form[field] === sent[field]) form[field] = ''
       showToast('提交成功', 'success')
       await load()
     } catch {

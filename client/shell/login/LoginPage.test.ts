@@ -98,6 +98,19 @@ test('a registration names what is missing first, and checks the number before i
   expect(loggedIn()).toEqual({ username: '雨', phone, token })
 })
 
+test('a refused registration leaves no login open', async () => {
+  const { page, press, type, submit, asked, loggedIn } = open({
+    'phone-login': { success: true, access_token: token },
+    register: { success: false, error: '该手机号已注册，请直接登录' },
+  })
+  await press('注册')
+  type({ 昵称: '雨', 手机号: '13800000000', 设置密码: 'paper1', 验证码: '123456' })
+  await submit()
+  expect(asked.map(([path]) => path)).toEqual(['phone-login', 'register', 'logout'])
+  expect(page.find('[role="alert"]').text()).toBe('该手机号已注册，请直接登录')
+  expect(loggedIn()).toBeUndefined()
+})
+
 test('a new password has to be typed twice when it replaces one', async () => {
   const { page, press, type, submit, asked } = open({ 'reset-password': { success: true } })
   await press('忘记密码')

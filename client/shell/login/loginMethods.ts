@@ -1,3 +1,4 @@
+import { logOutOfService } from '../app/serviceLogout.ts'
 import { showToast } from '../notices/notices.ts'
 import { type AccountReply, askAccount } from './accountCalls.ts'
 import { CODE_MISSING, checkEmail, checkPassword, checkPhone, PASSWORDS_DIFFER } from './checks.ts'
@@ -65,7 +66,13 @@ export function loginMethods(page: LoginPage) {
       if (isRefused(verified, '手机号验证失败')) return
       const invite_code = form.inviteCode.trim().toUpperCase()
       const account = { username: phone, password, phone, code, nickname, invite_code }
-      const reply = await askAccount('register', account)
+      let reply: AccountReply | undefined
+      try {
+        reply = await askAccount('register', account)
+      } finally {
+        // The check of the code has opened a login, which nobody would know of
+        if (!reply?.success) await logOutOfService()
+      }
       if (isRefused(reply, '注册失败')) return
       await finish({ token: reply.token, phone, nickname }, '注册成功')
     })

@@ -20,7 +20,7 @@ export const accountRecords = {
   rerev_zq_bg: account,
   theme_chatBgImage: handmadeBackedUp,
   theme_customTheme: handmadeBackedUp,
-  theme_manualMode: backedUp,
+  theme_manualMode: handmadeBackedUp,
   theme_themeId: handmadeBackedUp,
   zq_chatBgImage: backedUp, // Earlier versions kept the theme under these three
   zq_customTheme: backedUp,
