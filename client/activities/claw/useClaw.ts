@@ -180,7 +180,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   async function claimAgain() {
     await sentClaims.get(opening.id)
     const lost = openRequests.find(claiming)
-    if (lost) await claimToy(Number(lost.about.replace(/\D/g, '')))
+    if (lost) await claimToy(numberOf(recordOf(JSON.parse(lost.about)).toy_index))
   }
 
   async function claimClawPrize(code: number, prize?: ActivityPrize) {
