@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Agent } from '../../contract/agent.ts'
-import { question } from '../shell/notices/notices.ts'
+import { askBeforeDiscarding } from '../kit/unsaved.ts'
+import { askConfirm, question } from '../shell/notices/notices.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { userStore } from '../shell/stores/userStore.ts'
 import { fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
@@ -131,6 +132,8 @@ test('a persona that was being written when the page closed is fetched by the ne
 })
 
 test.each(['重置', '智能生成'])('%s asks before it takes away what the user wrote', async (label) => {
+  askBeforeDiscarding(() => askConfirm('不保存了吗？'))
+  onTestFinished(() => askBeforeDiscarding(async () => true))
   const { service } = serviceWith()
   service.answer({
     'POST */generate-persona': { status: 'ok', persona: { ...persona, backstory: '开过店' } },

@@ -7,7 +7,6 @@ import { trackEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { askConfirm } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { CREATE_BACK_KEY } from '../../shell/router.ts'
@@ -60,8 +59,10 @@ export function useAgentEditor(page: AgentPageState) {
     portrait.clear()
   }
 
+  const maySwitch = async () => !edits.hasChanges() || mayDiscard()
+
   async function loadAgentForEdit(agent: Agent) {
-    if (edits.hasChanges() && !(await mayDiscard())) return
+    if (!(await maySwitch())) return
     fillForm(agent)
     void portrait.load()
     page.switchTab('create')
@@ -81,8 +82,7 @@ export function useAgentEditor(page: AgentPageState) {
   }
 
   async function resetAgentForm() {
-    const question = '已经填好的内容会清空，不能恢复。'
-    if (!edits.hasChanges() || (await askConfirm(question, { title: '重置', danger: true }))) fillForm()
+    if (await maySwitch()) fillForm()
   }
 
   const formFields = () => ({ ...form, tags: [...form.tags] })
