@@ -11,5 +11,7 @@ export const keptText = (id: string) => deviceStorage.text(keyOf(id)) ?? ''
 /** Empty when the service has written the line after all. */
 export function keptLine({ id, turns }: StoryRecord) {
   const line = keptText(id)
-  return turns.some(({ text }) => text === line) ? '' : line
+  const isWritten = (part: string) => turns.some(({ text }) => text === part)
+  // Lines that were said together in a room stand apart in its transcript
+  return isWritten(line) || line.split('\n').every(isWritten) ? '' : line
 }
