@@ -9,7 +9,7 @@ export const forgetLine = (id: string) => deviceStorage.remove(keyOf(id))
 export const keptText = (id: string) => deviceStorage.text(keyOf(id)) ?? ''
 
 /** Empty when the service has written the line after all. */
-export function keptLine({ id, turns }: StoryRecord) {
+export function keptLine({ id, turns }: Pick<StoryRecord, 'id' | 'turns'>) {
   const line = keptText(id)
   const isWritten = (part: string) => turns.some(({ text }) => text === part)
   // Lines that were said together in a room stand apart in its transcript
