@@ -57,10 +57,10 @@ export const post = (address: string, body?: object) =>
   sendOnce(address, body ? jsonPost(body) : withoutBody).then(replyOf)
 
 /**
- * Like `post`, for what is paid or won. Without an answer the same request has the same key again, also after a reload,
- * and so the same outcome. `purpose` names the wish that it belongs to.
+ * Like `post`, for what is paid or won. Until `openRequests.close(purpose)` the same request has the same key again, also
+ * after a reload, and so the same outcome.
  */
-export async function postKept(
+export function postOpen(
   address: string,
   purpose: string,
   init: RequestOptions,
@@ -68,7 +68,12 @@ export async function postKept(
 ) {
   const key = openRequests.open(purpose, typeof init.body === 'string' ? init.body : address)
   const headers = { ...init.headers, 'Idempotency-Key': key }
-  const reply = await authFetch(address, { ...init, headers }, options).then(replyOf)
+  return authFetch(address, { ...init, headers }, options).then(replyOf)
+}
+
+/** Its purpose is reached with the answer. */
+export async function postKept(address: string, purpose: string, init: RequestOptions) {
+  const reply = await postOpen(address, purpose, init)
   openRequests.close(purpose)
   return reply
 }

@@ -82,6 +82,29 @@ test('a won prize whose answer is lost is no miss, and is claimed again before t
   expect(new Set(keys).size).toBe(1)
 })
 
+test('fragments for which the device has no room are claimed again once it has', async () => {
+  const won = { success: true, won: true, prize: { name: '碎片', type: 'fragment' }, fragment_gain: 10 }
+  const { service, press, tap, toasts } = await openMachine({ 'POST */claw/claim': won })
+  const device = localStorage
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => device.getItem(key),
+    removeItem: (key: string) => device.removeItem(key),
+    setItem(key: string, value: string) {
+      if (key === 'rerev_pet_fragments') throw new DOMException('full', 'QuotaExceededError')
+      device.setItem(key, value)
+    },
+  })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  expect(toasts()).toContainEqual(expect.stringContaining('碎片没有存下'))
+  await tap('收下奖励')
+  vi.stubGlobal('localStorage', device)
+  await press(500)
+  expect(localStorage.getItem('rerev_pet_fragments')).toBe('10')
+  const keys = service.sent('POST */claw/claim').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([2, 1])
+})
+
 test('a play and a claim that a reload breaks off are asked for again, with the coin and the prize', async () => {
   const keysOf = (service: Awaited<ReturnType<typeof openMachine>>['service'], path: string) =>
     service.sent(`POST */claw/${path}`).map(({ headers }) => headers.get('Idempotency-Key'))

@@ -15,6 +15,7 @@ import {
   activityPath,
   post,
   postKept,
+  postOpen,
   read,
   readSuccess,
   toastFailure,
@@ -29,6 +30,7 @@ import { useFragments } from './useFragments.ts'
 /** Claims that are under way, by machine. They outlive the dialog: fragments exist only on the device. */
 const sentClaims = new Map<string, Promise<void>>()
 
+const NO_ROOM = '本机存储空间不足，碎片没有存下，腾出空间后再抓会补领'
 const quietlyOnce = { silent: true, retries: 0 }
 
 /** `cabinet` is null once the dialog is gone, so late replies reach no machine. */
@@ -145,24 +147,24 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     await Promise.all([loadClawCoins(), loadBalance()])
   }
 
-  /** Also after the dialog has closed: fragments exist only on the device, and the service pays them once. */
-  function collect(prize: Fields, gain: number) {
+  function wonText(prize: Fields, gain: number) {
     const name = optionalText(prize.name) ?? '奖励'
-    if (prize.type === 'fragment' && gain > 0) {
-      fragments.add(gain)
-      return `🧩 碎片 +${gain}！`
-    }
+    if (prize.type === 'fragment' && gain > 0) return `🧩 碎片 +${gain}！`
     if (prize.type === 'chatcard_h' && numberOf(prize.hours) > 0) return `🎟️ 获得 ${name}（已入背包）`
     if (prize.type === 'credit' && numberOf(prize.amount) > 0)
       return `💰 获得 ${numberOf(prize.amount)} 积分！`
     return `🍀 ${name}`
   }
 
+  /** Also after the dialog has closed: fragments exist only on the device, and the service pays them once. */
   async function sendClaim(toy_index: number) {
     try {
-      const reply = await postKept(path('/claw/claim'), claiming, jsonPost({ toy_index }), { silent: true })
-      if (reply.success && reply.won && reply.prize)
-        return showToast(collect(recordOf(reply.prize), numberOf(reply.fragment_gain)), 'success')
+      const reply = await postOpen(path('/claw/claim'), claiming, jsonPost({ toy_index }), { silent: true })
+      const prize = reply.success && reply.won ? recordOf(reply.prize) : {}
+      const gain = prize.type === 'fragment' ? numberOf(reply.fragment_gain) : 0
+      if (gain > 0 && !fragments.add(gain)) return showToast(NO_ROOM, 'error')
+      openRequests.close(claiming)
+      if (reply.success && reply.won && reply.prize) return showToast(wonText(prize, gain), 'success')
       if (reply.error) toastRefusal(reply, '兑奖失败')
     } catch {
       cabinet.value?.cancelSpin()

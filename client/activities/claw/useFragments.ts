@@ -20,7 +20,9 @@ export function useFragments(onUnlock: () => unknown) {
   })
 
   function add(gain: number) {
-    count.value = addPetFragments(gain)
+    const isSaved = addPetFragments(gain)
+    count.value = loadPetFragments()
+    return isSaved
   }
 
   function unlockNextPet() {

@@ -27,11 +27,8 @@ export function loadPetFragments(): number {
 
 export const savePetFragments = (count: number) => deviceStorage.setJson(FRAGMENTS_KEY, count)
 
-export function addPetFragments(count: number): number {
-  const held = loadPetFragments() + count
-  savePetFragments(held)
-  return held
-}
+/** False when the device had no room for them. */
+export const addPetFragments = (count: number) => savePetFragments(loadPetFragments() + count)
 
 export function loadPetUnlocked(): Record<string, boolean> {
   const stored = (deviceStorage.json(UNLOCKED_KEY) ?? {}) as Record<string, unknown>
