@@ -189,6 +189,7 @@ export async function restoreArchive(
     ...head,
     isAuthentic: cloud !== undefined,
     pausesServices: !cloud || cloud.isAlong,
+    isAlong: cloud?.isAlong ?? false,
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')

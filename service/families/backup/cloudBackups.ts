@@ -39,11 +39,8 @@ async function lastSnapshot(cloud: BackupCloud, key: Buffer): Promise<BackupSnap
   try {
     const [newest] = await listBackups(cloud)
     const packed = newest && (await unsealed(key, 'backup', await cloud.read(newest.key)))
-    const document = packed && (await unpacked(packed))
-    const from = document ? document.lastIndexOf('\n{"localstorage":') + 1 : 0
-    if (!document || from === 0) return {}
-    const part = document.toString('utf8', from, document.indexOf('\n', from)).replace(/,$/, '')
-    return (JSON.parse(part) as { localstorage: BackupSnapshot }).localstorage
+    const part = packed && (await lineOf(packed, '{"localstorage":'))
+    return part ? (JSON.parse(part.replace(/,$/, '')) as { localstorage: BackupSnapshot }).localstorage : {}
   } catch (failure) {
     console.error('The last backup could not be read', failure)
     return {}
@@ -168,11 +165,26 @@ export async function restoreBackup(
   return outcome
 }
 
+const unpacking = (packed: Buffer) => createGunzip({ chunkSize: 256 * 1024 }).end(packed)
+
+/** The line of a packed document that begins like this. The document itself may be too large to hold. */
+async function lineOf(packed: Buffer, beginning: string) {
+  let line: Buffer[] = []
+  for await (const piece of unpacking(packed) as AsyncIterable<Buffer>) {
+    let from = 0
+    for (let end = piece.indexOf('\n'); end >= 0; end = piece.indexOf('\n', from)) {
+      const whole = Buffer.concat([...line, piece.subarray(from, end)])
+      if (whole.toString('latin1', 0, beginning.length) === beginning) return whole.toString()
+      line = []
+      from = end + 1
+    }
+    line.push(piece.subarray(from))
+  }
+}
+
 /** Joined piece by piece: one copy of a whole large document would hold up other requests. */
 async function unpacked(packed: Buffer) {
-  const pieces: Buffer[] = await createGunzip({ chunkSize: 256 * 1024 })
-    .end(packed)
-    .toArray()
+  const pieces: Buffer[] = await unpacking(packed).toArray()
   const whole = Buffer.alloc(pieces.reduce((size, piece) => size + piece.length, 0))
   let at = 0
   for (const piece of pieces) {

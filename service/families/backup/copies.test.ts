@@ -1,4 +1,5 @@
 // A data folder and its copies, on which an account goes on apart.
+import { randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { DEVICE_KEY, otherSnapshots } from '../../../contract/backup.ts'
 import type { PlazaRoleData } from '../../../contract/plaza.ts'
@@ -66,6 +67,20 @@ test('a backup made after a reset, or by an empty browser, hides nothing of the 
   const fresh = phone(user.settings.backupFolder)
   expect((await fresh.restore()).localstorage).toEqual({ ...groups, rerev_sound: '1' })
   expect([fresh.said('阿岚').length, fresh.character('老莫')?.name]).toEqual([300, '老莫'])
+})
+
+test('a character that was deleted by itself comes back only with the backup that is chosen for it', async () => {
+  const user = phone()
+  meet(user, '小路')
+  for (let count = 0; count < 300; count++) user.say('小路', randomBytes(1000).toString('hex')) // Most of the backup
+  await user.save()
+  await user.call('/api/skills/小路', undefined, { method: 'DELETE' })
+  await user.save()
+  await user.restore()
+  expect(user.character('小路')).toBeUndefined()
+  const [, { key } = {}] = (await user.call('/api/backup/cloud-list')).items as { key: string }[]
+  await user.call('/api/backup/cloud-restore', { password, key })
+  expect(user.said('小路')).toHaveLength(300)
 })
 
 test('the newest backup brings the chats of devices that it does not know of, and nothing deleted on the way here', async () => {

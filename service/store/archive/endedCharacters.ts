@@ -6,6 +6,8 @@ export interface EndedCharacter {
   lived_until: string
   moments_paid: string
   proactive_paid: string
+  /** The user deleted just this one, not all of them. */
+  is_alone: number
 }
 
 const days = ['lived_until', 'moments_paid', 'proactive_paid'] as const
@@ -26,22 +28,25 @@ export function endedCharacters({ db }: Store) {
       where ${condition}`)
   const [one, all] = [rowsWhere('id = ?'), rowsWhere('account_id = ?')]
   const add = db.prepare(`
-    insert into ended_character (account_id, digest, ${days.join()}) values (?, ?, ?, ?, ?)
-    on conflict do update set ${days.map((day) => `${day} = max(${day}, excluded.${day})`).join()}`)
-  const find = db.prepare(`select ${days.join()} from ended_character where account_id = ? and digest = ?`)
+    insert into ended_character (account_id, digest, is_alone, ${days.join()}) values (?, ?, ?, ?, ?, ?)
+    on conflict do update set is_alone = excluded.is_alone,
+      ${days.map((day) => `${day} = max(${day}, excluded.${day})`).join()}`)
+  const find = db.prepare(
+    `select is_alone, ${days.join()} from ended_character where account_id = ? and digest = ?`,
+  )
 
-  function note(rows: unknown[]) {
+  function note(rows: unknown[], isAlone: boolean) {
     for (const { account_id, key, ...row } of rows as (EndedCharacter & {
       account_id: number
       key: string
     })[])
-      add.run(account_id, digestOf(account_id, key), ...days.map((day) => row[day]))
+      add.run(account_id, digestOf(account_id, key), Number(isAlone), ...days.map((day) => row[day]))
   }
 
   return {
     /** Call these before the deletion. */
-    noteOne: (character: number) => note(one.all(character)),
-    noteAll: (account: number) => note(all.all(account)),
+    noteOne: (character: number) => note(one.all(character), true),
+    noteAll: (account: number) => note(all.all(account), false),
     find: (account: number, key: string) =>
       find.get(account, digestOf(account, key)) as EndedCharacter | undefined,
   }

@@ -35,7 +35,7 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 }
 
 /** What the user has decided on this device, which no backup overrules. */
-export function keptHere(store: Store, { account, isOwn, pausesServices }: MergeTarget) {
+export function keptHere(store: Store, { account, isOwn, pausesServices, isAlong }: MergeTarget) {
   const ended = store.use(endedCharacters)
 
   /** Progress comes from the side that has lived further; the switches stay as they are here. */
@@ -48,7 +48,8 @@ export function keptHere(store: Store, { account, isOwn, pausesServices }: Merge
 
   return {
     /** Whether a row that only the backup has may be added. `owner` is the row through which it belongs to the account. */
-    mayAdd({ name }: ArchivedTable, owner?: Placed) {
+    mayAdd({ name }: ArchivedTable, row: Row, owner?: Placed) {
+      if (isAlong && name === 'character' && ended.find(account, String(row.key))?.is_alone) return false
       if (isOwn && switchRows.includes(name)) return false
       // A dearer tier is chosen anew for a character that was deleted here
       if (name === 'character_tier' && endOf(owner)) return false

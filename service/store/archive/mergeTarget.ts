@@ -9,6 +9,8 @@ export interface MergeTarget {
   isOwn: boolean
   /** Whether the daily services of a character that is new here come back paused. */
   pausesServices: boolean
+  /** The backup comes along with a newer one, which the user has chosen. */
+  isAlong: boolean
   /** Whether the backup's state of a character replaces the one here. */
   isAhead(archived: Row, local: Row): boolean
   /** Whether the account was opened with this character, and has never been restored. */

@@ -27,6 +27,8 @@ interface Source {
   isAuthentic: boolean
   /** Whether the daily services of a character that is new here come back paused. */
   pausesServices: boolean
+  /** The backup comes along with a newer one, which the user has chosen. */
+  isAlong: boolean
   /** Throws for a row that must not be stored. Only the rows of a source that isn't authentic are checked. */
   checkRow(table: ArchivedTable, row: Row): void
 }
@@ -166,6 +168,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
         origin: source.origin,
         isOwn,
         pausesServices: source.pausesServices,
+        isAlong: source.isAlong,
         isAhead: (archived, local) => isAhead(archived, local, isSeed(local)),
         isSeed,
       },

@@ -153,7 +153,7 @@ export function rowMerge(store: Store, target: MergeTarget, writes: Writes) {
     if (!linked) return undefined
     const { row, open, owner } = linked
     const same = sameAs(row)
-    if (!same && !own.mayAdd(table, owner)) return undefined
+    if (!same && !own.mayAdd(table, row, owner)) return undefined
     const local = same ?? insert(table, own.added(table, row, owner))
     if (!local) return undefined
 
