@@ -42,6 +42,16 @@ test('a recall also removes the replies by their service timestamps, a split mes
   expect(left()).toEqual(['再问'])
 })
 
+test('a recall takes the replies along that are written but not shown yet', async () => {
+  const [asked, one, two] = [kept('user', '问'), kept('assistant', '一'), kept('assistant', '二')]
+  const service = fakeService({ 'GET */history': [asked, one, two], 'POST *': { success: true } })
+  const { chat, first, left } = await chatWith([asked, one])
+  await recallMessage(chat, first)
+  expect(service.bodies('POST */delete')).toEqual([asked, one, two].map(({ ts, role }) => ({ ts, role })))
+  expect(service.bodies('POST */memory/remove')).toEqual([{ text: '问', assistant_text: '一\n二' }])
+  expect(left()).toEqual([])
+})
+
 test('what the service refuses to delete stays, with a toast', async () => {
   const [asked, reply] = [kept('user', '问'), kept('assistant', '答')]
   fakeService({

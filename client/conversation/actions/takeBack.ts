@@ -59,7 +59,8 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
     try {
       const isOnlyHere = entry._isLocal && !entry._isSending && areStampsKnown
       if (!isOnlyHere) await postDelete(chat.slug, entry)
-      gone.push(...chat.messages.value.filter((other) => isSameMessage(other, entry)))
+      const shown = chat.messages.value.filter((other) => isSameMessage(other, entry))
+      gone.push(...(shown.length ? shown : [entry]))
     } catch (failure) {
       console.error('[chat] delete', failure)
       problem ||= failureText(failure, refused)
@@ -93,15 +94,26 @@ export async function deleteMessage(chat: Chat, message: ChatEntry) {
 }
 
 function repliesTo(messages: ChatEntry[], message: ChatEntry) {
-  if (message.role !== 'user' || !messages.includes(message)) return []
-  const later = messages.slice(messages.findLastIndex((other) => isSameMessage(other, message)) + 1)
+  const place = messages.findLastIndex((other) => isSameMessage(other, message))
+  if (message.role !== 'user' || place < 0) return []
+  const later = messages.slice(place + 1)
   const end = later.findIndex(({ role }) => role !== 'assistant')
   return end < 0 ? later : later.slice(0, end)
 }
 
+/** The replies that the service has written, of which the screen shows one after another. */
+async function unshownReplies(chat: Chat, message: ChatEntry, shown: ChatEntry[]) {
+  if (message.role !== 'user') return []
+  const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined)) ?? []
+  adoptStamps(chat.messages.value, history)
+  return repliesTo(history, message).filter((reply) => !shown.some((other) => isSameMessage(other, reply)))
+}
+
 /** A user's message takes its replies with it, and the character forgets the exchange. */
 export async function recallMessage(chat: Chat, message: ChatEntry) {
-  const gone = await deleteEntries(chat, [message, ...repliesTo(chat.messages.value, message)], '撤回失败')
+  const shown = repliesTo(chat.messages.value, message)
+  const unshown = await unshownReplies(chat, message, shown)
+  const gone = await deleteEntries(chat, [message, ...shown, ...unshown], '撤回失败')
   if (message.role !== 'user' || !gone.length) return
   const replies = gone.filter(({ role }) => role === 'assistant').map(({ content }) => content)
   await forgotten(postForget(chat.slug, message.content, replies.join('\n')))

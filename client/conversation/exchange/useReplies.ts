@@ -89,13 +89,17 @@ export function useReplies(chat: ChatState) {
     stamp: SkillSendReply['assistant_ts'],
     loadsBefore: number,
     since: number,
+    own?: ChatEntry,
   ) {
+    // A message taken back meanwhile, or a cleared chat, takes its replies along
+    const isTakenBack = () =>
+      own && !chat.messages.value.some(({ role, ts }) => role === own.role && ts === own.ts)
     const pictures = replies.flatMap(({ images = [] }) => images)
     await waitForPictures(pictures)
     const entries = splitImageMessages(await speak(replies, stamp))
     for (const [place, entry] of entries.entries()) {
       if (place > 0) await pause()
-      if (chat.isLeft()) break
+      if (chat.isLeft() || isTakenBack()) break
       // A reload in between has brought it already
       const shown = chat.loads.value > loadsBefore && chat.messages.value.find(({ ts }) => ts === entry.ts)
       const reply = shown || entryOf({ ...entry, _isLocal: !isServiceStamp(entry.ts) })
@@ -113,10 +117,15 @@ export function useReplies(chat: ChatState) {
   }
 
   /** Queues replies, so that those of different responses never interleave. */
-  function queue(replies: SkillMessage[], stamp?: SkillSendReply['assistant_ts'], since = Infinity) {
+  function queue(
+    replies: SkillMessage[],
+    stamp?: SkillSendReply['assistant_ts'],
+    since = Infinity,
+    own?: ChatEntry,
+  ) {
     arriving = [...arriving, ...replies]
     const loadsBefore = chat.loads.value
-    const delivered = last.then(() => deliver(replies, stamp, loadsBefore, since))
+    const delivered = last.then(() => deliver(replies, stamp, loadsBefore, since, own))
     last = delivered
       .catch(() => {}) // The caller gets the rejection; the queue goes on
       .then(() => {
@@ -129,7 +138,7 @@ export function useReplies(chat: ChatState) {
   async function takeReply(answer: SkillSendReply, own: ChatEntry) {
     const history = await readHistory()
     const replies = history ? unseenReplies(history, own).map(cleaned) : repliesOf(answer)
-    await queue(replies, answer.assistant_ts ?? (history && lastReplyStamp(history)))
+    await queue(replies, answer.assistant_ts ?? (history && lastReplyStamp(history)), Infinity, own)
     void refreshCredits()
   }
 
