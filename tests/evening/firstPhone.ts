@@ -133,8 +133,8 @@ export async function makeCharacterFromOldChat(phone: Phone) {
   await tap('✅ 保存并开始聊天')
   await isAt(`/chat/${names.imported}`)
   await expect(page.getByRole('log')).toContainText(AI_NOTICE)
-  // The wizard stays in the history, and always returns to the screen that it was last entered from
-  await backTo('/create', `/chat/${names.imported}`, '/characters')
+  // Not to the wizard, which is done
+  await backTo('/characters')
 }
 
 export async function makeAgentAndChat(phone: Phone, hasModel: boolean) {
@@ -171,7 +171,7 @@ export async function formGroup(phone: Phone, hasModel: boolean) {
   }
   await backCloses(dialog('群聊成员'))
   await say(phone, words.inGroup, hasModel)
-  await backTo('/characters', '/')
+  await backTo('/agent', '/characters', '/') // First to the list of groups
 }
 
 export async function post(phone: Phone) {
@@ -235,7 +235,7 @@ export async function play(phone: Phone) {
   await tap('开始游戏')
   await tap('要条线索')
   await sees('本局已花 3 积分')
-  await backTo('/gamecenter', '/')
+  await backTo('/ai-games', '/gamecenter', '/')
 }
 
 export async function checkIn(phone: Phone) {
