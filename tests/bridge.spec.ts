@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 test('a browser tells its position once it has been asked for it', async ({ page, context }) => {
   await context.grantPermissions(['geolocation'])

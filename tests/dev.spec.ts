@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 test('`npm run dev` serves the page with its scripts, and the service beside them', async ({
   request,

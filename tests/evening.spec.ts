@@ -9,7 +9,7 @@ import { newPhone, type Phone } from './evening/phone.ts'
 import * as second from './evening/secondPhone.ts'
 import { user, words } from './evening/story.ts'
 import { filesIn, rowsIn, textsFoundIn } from './evening/traces.ts'
-import { launchWithMicrophone } from './microphone.ts'
+import { launchWithMicrophone } from './support/microphone.ts'
 
 interface Evening {
   /** The folder that all phones of the evening use as their cloud. */

@@ -1,5 +1,5 @@
 import type { CDPSession, Locator, Page } from '@playwright/test'
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 interface Point {
   x: number

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 const route = (page: Page) => page.evaluate(() => location.hash)
 const pressBack = (page: Page) => page.evaluate('__rerevGoBack()')

@@ -1,4 +1,4 @@
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 test.use({ openRoutes: true })
 

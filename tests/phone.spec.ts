@@ -5,10 +5,10 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { findChromium } from '../tools/ready.mjs'
-import { beginWechatBinding, scanCode } from './channelSteps.ts'
-import { FIRST_USER, skipFirstRun } from './login.mjs'
-import { startService } from './service.mjs'
-import { errorsOf, expect, test } from './support.ts'
+import { beginWechatBinding, scanCode } from './support/channelSteps.ts'
+import { FIRST_USER, skipFirstRun } from './support/login.mjs'
+import { startService } from './support/service.mjs'
+import { errorsOf, expect, test } from './support/support.ts'
 
 const HOST = 'vu.test'
 
@@ -22,7 +22,7 @@ test.use({
 
 /** An https proxy for the host name, which passes requests on to `target()`. */
 async function startProxy(target: () => string) {
-  const pem = readFileSync(fileURLToPath(new URL('./vu.test.pem', import.meta.url)))
+  const pem = readFileSync(fileURLToPath(new URL('./support/vu.test.pem', import.meta.url)))
   const proxy = createServer({ key: pem, cert: pem }, (asked, answer) => {
     const { method, headers, url = '/' } = asked
     const passed = request(new URL(url, target()), { method, headers }, (reply) => {

@@ -1,4 +1,4 @@
-import { errorsOf, expect, test } from './support.ts'
+import { errorsOf, expect, test } from './support/support.ts'
 
 test.use({ openRoutes: true })
 

@@ -1,5 +1,5 @@
 import { builtScripts, sizeRows } from '../tools/sizes.mjs'
-import { expect, test } from './support.ts'
+import { expect, test } from './support/support.ts'
 
 test('the login page, home and every screen keep their size limits', () => {
   const rows = sizeRows()

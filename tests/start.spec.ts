@@ -1,4 +1,4 @@
-import { errorsOf, expect, test } from './support.ts'
+import { errorsOf, expect, test } from './support/support.ts'
 
 test('behind the loading page the client opens and asks for a login', async ({ page }) => {
   const errors = errorsOf(page)

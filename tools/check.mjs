@@ -48,7 +48,7 @@ function report(name) {
 const built = step('build', 'node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn')
 const results = await Promise.all([
   built,
-  built.then((isBuilt) => isBuilt && step('build with open routes', 'tests/service.mjs')),
+  built.then((isBuilt) => isBuilt && step('build with open routes', 'tests/support/service.mjs')),
   step('types', 'node_modules/vue-tsc/bin/vue-tsc.js', '--build'),
   step('biome', 'node_modules/@biomejs/biome/bin/biome', 'check', '.'),
   step('oxlint', 'node_modules/oxlint/bin/oxlint', '--type-aware', '--deny-warnings'),

@@ -1,6 +1,6 @@
 import { type InjectionKey, provide, ref, shallowRef } from 'vue'
-import type { Agent } from '../../contract/agent.ts'
-import type { ListedSkill } from '../../contract/skill.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
+import type { ListedSkill } from '../../contract/characters/skill.ts'
 import { injected } from '../kit/injected.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'

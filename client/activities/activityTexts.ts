@@ -1,4 +1,4 @@
-import type { ActivityItem } from '../../contract/activities.ts'
+import type { ActivityItem } from '../../contract/play/activities.ts'
 import { hasFailedLoads } from '../kit/failedLoads.ts'
 
 const typeLabels = new Map([

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { creditsBalanceOf } from '../../contract/moneyReplies.ts'
+import { creditsBalanceOf } from '../../contract/money/moneyReplies.ts'
 import { useLatest } from '../kit/useLatest.ts'
 import { showToast } from '../shell/notices/notices.ts'
 import { read } from './requests.ts'

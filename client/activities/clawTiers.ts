@@ -1,5 +1,5 @@
-import type { ActivityItem } from '../../contract/activities.ts'
-import { CLAW_TIERS, type ClawTier, tierOfMachine } from '../../contract/clawTiers.ts'
+import { CLAW_TIERS, type ClawTier, tierOfMachine } from '../../contract/money/clawTiers.ts'
+import type { ActivityItem } from '../../contract/play/activities.ts'
 import { isPetUnlocked } from '../life/pet/petUnlocks.ts'
 
 export const CLAW_TIER_PETS: Record<ClawTier, string> = {

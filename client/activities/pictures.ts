@@ -1,4 +1,4 @@
-import type { ActivityItem } from '../../contract/activities.ts'
+import type { ActivityItem } from '../../contract/play/activities.ts'
 import { cloudServiceBase, mediaStorageBase } from '../shell/config.ts'
 
 const isAbsolute = (address: string) => address.startsWith('http')

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Agent } from '../../contract/agent.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
 import { askBeforeDiscarding } from '../kit/unsaved.ts'
 import { askConfirm, question } from '../shell/notices/notices.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'

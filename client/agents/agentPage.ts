@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, inject, provide, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { type Agent, displayedAgent } from '../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../contract/characters/agent.ts'
 import { oneOf } from '../../contract/fields.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 

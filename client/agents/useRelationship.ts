@@ -1,5 +1,5 @@
 import { computed, type Ref, ref } from 'vue'
-import type { Agent } from '../../contract/agent.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
 import { listOf, optionalText, recordOf } from '../../contract/fields.ts'
 import { hasFailedLoads, NOT_LOADED } from '../kit/failedLoads.ts'
 import { DAY_MS } from '../kit/time.ts'

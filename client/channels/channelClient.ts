@@ -5,7 +5,7 @@ import {
   voiceReplyOf,
   wechatLoginOf,
   wechatStateOf,
-} from '../../contract/channels.ts'
+} from '../../contract/account/channels.ts'
 import { type Fields, fieldsOf, optionalText, recordOf, textOf } from '../../contract/fields.ts'
 import { sendOnce } from '../shell/requests/requestTable.ts'
 

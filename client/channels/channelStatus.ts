@@ -1,4 +1,4 @@
-import type { ChannelStats, QqChannelState, WechatChannelState } from '../../contract/channels.ts'
+import type { ChannelStats, QqChannelState, WechatChannelState } from '../../contract/account/channels.ts'
 
 export interface ChannelStatus {
   text: string

@@ -1,6 +1,6 @@
 import { renderSVG } from 'uqr'
 import { reactive } from 'vue'
-import type { ChannelKind, ChannelRole } from '../../contract/channels.ts'
+import type { ChannelKind, ChannelRole } from '../../contract/account/channels.ts'
 import { useEvery } from '../kit/useEvery.ts'
 import {
   hasChannelConsent,

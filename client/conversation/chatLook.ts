@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import type { AppSettings } from '../../contract/settings.ts'
+import type { AppSettings } from '../../contract/account/settings.ts'
 import { backgroundForms, chatBackgroundCss } from '../home/backgrounds/chatBackground.ts'
 import { setRootVariable } from '../kit/rootVariable.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'

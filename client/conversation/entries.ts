@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { ChatTimestamp, SkillMessage } from '../../contract/chat.ts'
+import type { ChatTimestamp, SkillMessage } from '../../contract/chat/chat.ts'
 
 /** A message of the open conversation. Fields that begin with an underscore exist only on this screen. */
 export interface ChatEntry extends SkillMessage {

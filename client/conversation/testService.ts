@@ -1,4 +1,4 @@
-import type { SkillMessage } from '../../contract/chat.ts'
+import type { SkillMessage } from '../../contract/chat/chat.ts'
 import { minutesAndSeconds } from '../kit/time.ts'
 import { type FakeRequest, fakeService } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'

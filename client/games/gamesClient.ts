@@ -1,5 +1,5 @@
 import { listOf, recordOf } from '../../contract/fields.ts'
-import { gameEntryOf } from '../../contract/games.ts'
+import { gameEntryOf } from '../../contract/play/games.ts'
 import { at, checked, raw, slow } from '../shell/requests/requestTable.ts'
 
 export const gameAddress = (id: string) => at`/api/games/open/${id}`

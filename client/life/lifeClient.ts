@@ -10,8 +10,8 @@ import type {
   LifeRecord,
   LifeTimelineEvent,
   Relationship,
-} from '../../contract/life.ts'
-import { MAY_BE_MISSING } from '../../contract/life.ts'
+} from '../../contract/characters/life.ts'
+import { MAY_BE_MISSING } from '../../contract/characters/life.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
 

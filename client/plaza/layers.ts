@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
-import type { Agent } from '../../contract/agent.ts'
-import type { PlazaRole, PlazaRoleData } from '../../contract/plaza.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
+import type { PlazaRole, PlazaRoleData } from '../../contract/characters/plaza.ts'
 import type { PlazaCollection } from './curation/collections.ts'
 import type { AuthorSource } from './data/authors.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { plazaRoleDataOf } from '../../contract/plaza.ts'
+import { plazaRoleDataOf } from '../../contract/characters/plaza.ts'
 import { DAY_MS } from '../kit/time.ts'
 import { mediaStorageBase } from '../shell/config.ts'
 import { collectAuthorCollections, themeCollections } from './curation/collections.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
-import type { PlazaRole } from '../../contract/plaza.ts'
+import type { PlazaRole } from '../../contract/characters/plaza.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { storeAgeAnswer } from '../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../shell/compliance/consentLog.ts'

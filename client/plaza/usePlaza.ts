@@ -1,5 +1,5 @@
 import { type InjectionKey, provide, ref } from 'vue'
-import type { PlazaRole, PlazaRoleData } from '../../contract/plaza.ts'
+import type { PlazaRole, PlazaRoleData } from '../../contract/characters/plaza.ts'
 import { injected } from '../kit/injected.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { useView } from './browse/useView.ts'

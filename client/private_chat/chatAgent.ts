@@ -1,5 +1,5 @@
 import type { LocationQuery } from 'vue-router'
-import { type Agent, agentOf } from '../../contract/agent.ts'
+import { type Agent, agentOf } from '../../contract/characters/agent.ts'
 import { recordOf, textOf } from '../../contract/fields.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'

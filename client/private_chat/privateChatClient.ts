@@ -1,10 +1,10 @@
-import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
 import type {
   ContextGreetingRequest,
   CopiedMessage,
   PrivateChatRequest,
   ProactiveCheckRequest,
-} from '../../contract/privateChat.ts'
+} from '../../contract/chat/privateChat.ts'
+import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
 import { at, checked, formOf, queryOf, sendOnce, slow } from '../shell/requests/requestTable.ts'
 
 /** No retries: these requests are made again at the next occasion anyway. */

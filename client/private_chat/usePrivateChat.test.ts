@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { Agent } from '../../contract/agent.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
 import { newKey } from '../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { question } from '../shell/notices/notices.ts'

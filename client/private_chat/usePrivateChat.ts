@@ -1,6 +1,6 @@
 import { type InjectionKey, provide, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
-import type { Agent } from '../../contract/agent.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
 import { injected } from '../kit/injected.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'

@@ -1,5 +1,5 @@
-import { checkinStatusOf } from '../../contract/checkin.ts'
 import { type Fields, recordOf, textOf } from '../../contract/fields.ts'
+import { checkinStatusOf } from '../../contract/money/checkin.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { sendOnce } from '../shell/requests/requestTable.ts'
 

@@ -1,4 +1,4 @@
-import type { LocalUserProfile } from '../../contract/account.ts'
+import type { LocalUserProfile } from '../../contract/account/account.ts'
 import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
 import { DAY_MS, parseLocalTime } from '../kit/time.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'

@@ -1,4 +1,4 @@
-import { type AppSettings, settingsVersion } from '../../contract/settings.ts'
+import { type AppSettings, settingsVersion } from '../../contract/account/settings.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from './requests/authFetch.ts'
 import { judgeReply } from './requests/replies.ts'

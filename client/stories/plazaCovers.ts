@@ -1,5 +1,5 @@
 // The pictures of the story screens, and which cover a story shows. They are drawn by tools/art/storyCovers.mjs.
-import type { CoverFields } from '../../contract/story.ts'
+import type { CoverFields } from '../../contract/play/story.ts'
 import { cssUrl } from '../kit/addresses.ts'
 
 const picture = (file: string) => `/assets/${file}.webp`

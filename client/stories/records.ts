@@ -35,7 +35,7 @@ import {
   type StoryWorld,
   verdicts,
   worldTexts,
-} from '../../contract/story.ts'
+} from '../../contract/play/story.ts'
 
 const fieldReader =
   <Value>(read: (value: unknown) => Value) =>

@@ -1,7 +1,7 @@
 // The story service. No write is repeated by itself: the player repeats the action.
 import { fieldsOf, listOf, optionalText, recordOf } from '../../contract/fields.ts'
-import { creditsBalanceOf } from '../../contract/moneyReplies.ts'
-import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/story.ts'
+import { creditsBalanceOf } from '../../contract/money/moneyReplies.ts'
+import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/play/story.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from '../shell/requests/authFetch.ts'
 import { Refusal } from '../shell/requests/replies.ts'

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Synthesizer } from '@echogarden/espeak-ng-emscripten'
-import { wavOf } from '../../contract/wav.ts'
+import { wavOf } from '../../contract/chat/wav.ts'
 import { ModelFailure } from './failure.ts'
 import type { Sound } from './media.ts'
 

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { byTask, type DailyTaskKey, dailyTaskTerms } from '../../contract/dailyTasks.ts'
+import { byTask, type DailyTaskKey, dailyTaskTerms } from '../../contract/play/dailyTasks.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { doneToday } from '../outside/activities/dailyTasks.ts'
 import type { Service } from '../service.ts'

@@ -1,4 +1,4 @@
-import { adultsOnly } from '../../contract/identity.ts'
+import { adultsOnly } from '../../contract/account/identity.ts'
 import type { Service } from '../service.ts'
 import { identities } from '../store/accounts/identities.ts'
 import { Refusal } from './refusal.ts'

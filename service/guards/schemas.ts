@@ -1,6 +1,6 @@
 // Schemas for the fields that many requests have. Unlike a model's answer, a request that runs long is refused.
 import * as v from 'valibot'
-import { LONGEST_MESSAGE } from '../../contract/chat.ts'
+import { LONGEST_MESSAGE } from '../../contract/chat/chat.ts'
 import { cutTo } from '../text.ts'
 
 export const textUpTo = (most: number) => v.pipe(v.string(), v.maxLength(most))

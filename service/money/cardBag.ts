@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type ChatCard, type ChatCardStatus, chatCardStatusOf } from '../../contract/chatCards.ts'
+import { type ChatCard, type ChatCardStatus, chatCardStatusOf } from '../../contract/chat/chatCards.ts'
 import { Refusal } from '../guards/refusal.ts'
 import type { Service } from '../service.ts'
 import { localTime } from '../store/localTime.ts'

@@ -1,5 +1,5 @@
-import type { PaidServiceKind } from '../../contract/paidServices.ts'
-import { dailyPrices } from '../../contract/prices.ts'
+import type { PaidServiceKind } from '../../contract/money/paidServices.ts'
+import { dailyPrices } from '../../contract/money/prices.ts'
 import type { Service } from '../service.ts'
 import { addDays, daysBetween, localDay } from '../store/localTime.ts'
 import { charges } from './charges.ts'

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { CREDITS_PER_YUAN } from '../../contract/credits.ts'
+import { CREDITS_PER_YUAN } from '../../contract/money/credits.ts'
 import type { Service } from '../service.ts'
 import { localDay } from '../store/localTime.ts'
 import { credits } from '../store/money/credits.ts'

@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { type Shortfall, TOO_FEW_CREDITS } from '../../contract/moneyReplies.ts'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../contract/money/moneyReplies.ts'
 import {
   dataLine,
   dataLineHeaders,

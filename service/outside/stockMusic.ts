@@ -1,7 +1,7 @@
 // Stands in for the stock-music host: every ambient track is a short loop, synthesized when it is asked for.
 import { Hono } from 'hono'
-import { type AmbientSceneKey, ambientSceneKeys } from '../../contract/story.ts'
-import { encodeWavPcm16 } from '../../contract/wav.ts'
+import { encodeWavPcm16 } from '../../contract/chat/wav.ts'
+import { type AmbientSceneKey, ambientSceneKeys } from '../../contract/play/story.ts'
 import { type AuthEnv, loggedIn } from '../guards/authentication.ts'
 import { Refusal } from '../guards/refusal.ts'
 import { pick, seededRandom } from '../random.ts'

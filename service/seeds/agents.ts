@@ -1,4 +1,4 @@
-import type { Agent } from '../../contract/agent.ts'
+import type { Agent } from '../../contract/characters/agent.ts'
 import type { Service } from '../service.ts'
 import { agents } from '../store/characters/agents.ts'
 import { DAY_MS } from '../time.ts'

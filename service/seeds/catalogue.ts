@@ -1,5 +1,5 @@
 // What star coins buy. Ids name the pictures and are kept in chat cards, so they never change.
-import type { Dish, Gift, TakeoutShop } from '../../contract/coins.ts'
+import type { Dish, Gift, TakeoutShop } from '../../contract/money/coins.ts'
 
 type Row = [id: string, emoji: string, name: string, price: number]
 

@@ -1,4 +1,4 @@
-import { officialSlug } from '../../contract/slugs.ts'
+import { officialSlug } from '../../contract/characters/slugs.ts'
 import type { Service } from '../service.ts'
 import { characterPictures } from '../store/characters/characterPictures.ts'
 import { skills } from '../store/characters/skills.ts'

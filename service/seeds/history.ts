@@ -1,4 +1,4 @@
-import { officialSlug } from '../../contract/slugs.ts'
+import { officialSlug } from '../../contract/characters/slugs.ts'
 import { picture, tune } from '../writer/bundledMedia.ts'
 
 /**

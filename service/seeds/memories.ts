@@ -1,4 +1,4 @@
-import type { ArchivedMessage } from '../../contract/imports.ts'
+import type { ArchivedMessage } from '../../contract/characters/imports.ts'
 import type { Service } from '../service.ts'
 import { characters } from '../store/characters/characters.ts'
 import { chatArchives } from '../store/chats/chatArchives.ts'

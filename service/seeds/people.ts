@@ -1,4 +1,4 @@
-import { officialSlug } from '../../contract/slugs.ts'
+import { officialSlug } from '../../contract/characters/slugs.ts'
 import type { SkillFields } from '../store/characters/skills.ts'
 
 export interface Person {

@@ -1,4 +1,4 @@
-import type { LifeAchievement } from '../../contract/life.ts'
+import type { LifeAchievement } from '../../contract/characters/life.ts'
 import { levelStarts } from './closeness.ts'
 import type { Life } from './lifeState.ts'
 

@@ -1,4 +1,4 @@
-import type { LifeProfile } from '../../contract/life.ts'
+import type { LifeProfile } from '../../contract/characters/life.ts'
 import { pick } from '../random.ts'
 import { addDays } from '../store/localTime.ts'
 import { newGoal } from './goals.ts'

@@ -1,4 +1,4 @@
-import { relationshipLevels } from '../../contract/life.ts'
+import { relationshipLevels } from '../../contract/characters/life.ts'
 
 /** The affinity at which each level begins. From 100 to 2000 these are the steps of the client's own descriptions. */
 export const levelStarts = { 陌生: 0, 认识: 20, 熟悉: 100, 朋友: 500, 好友: 1000, 亲密: 2000, 挚爱: 3000 }

@@ -1,4 +1,4 @@
-import type { LifeGoal } from '../../contract/life.ts'
+import type { LifeGoal } from '../../contract/characters/life.ts'
 import { clamp } from '../numbers.ts'
 import { filled, type Life, pickFresh, type Random } from './lifeState.ts'
 import { goals } from './worlds.ts'

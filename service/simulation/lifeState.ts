@@ -8,7 +8,7 @@ import type {
   LifeMemory,
   LifeRecord,
   LifeTimelineEvent,
-} from '../../contract/life.ts'
+} from '../../contract/characters/life.ts'
 import { clamp } from '../numbers.ts'
 import { pick } from '../random.ts'
 

@@ -1,4 +1,4 @@
-import type { LifeEvent, LifeRecord } from '../../contract/life.ts'
+import type { LifeEvent, LifeRecord } from '../../contract/characters/life.ts'
 import { pick } from '../random.ts'
 import { daysBetween, localDay } from '../store/localTime.ts'
 import { festivalsOn, isWeekend } from './days.ts'

@@ -1,4 +1,4 @@
-import type { ScheduleEntry } from '../../contract/life.ts'
+import type { ScheduleEntry } from '../../contract/characters/life.ts'
 import type { Life } from './lifeState.ts'
 
 /** A world written for one character. Money, levels and dates stay as the rules set them. */

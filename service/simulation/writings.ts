@@ -1,4 +1,4 @@
-import type { LifeDream, LifeLetter } from '../../contract/life.ts'
+import type { LifeDream, LifeLetter } from '../../contract/characters/life.ts'
 import { festivalsOn } from './days.ts'
 import { type Life, moodWord, pickFresh, type Random } from './lifeState.ts'
 import { dreams, type Happening, serialDream } from './worlds.ts'

@@ -1,4 +1,4 @@
-import { builtinStickers } from '../../contract/stickers.ts'
+import { builtinStickers } from '../../contract/chat/stickers.ts'
 import type { ModelMessage } from '../engines/engines.ts'
 import {
   lastFitting,

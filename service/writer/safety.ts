@@ -1,4 +1,4 @@
-import type { SafetyIntervention } from '../../contract/chat.ts'
+import type { SafetyIntervention } from '../../contract/chat/chat.ts'
 
 /** Figures of speech that mention death but don't mean self-harm. */
 const harmless =

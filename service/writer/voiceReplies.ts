@@ -1,4 +1,4 @@
-import { LONGEST_VOICE_REPLY } from '../../contract/speech.ts'
+import { LONGEST_VOICE_REPLY } from '../../contract/chat/speech.ts'
 
 const VOICE_MARK = '[VOICE]'
 

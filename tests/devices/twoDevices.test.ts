@@ -1,6 +1,6 @@
 import { expect, onTestFailed, onTestFinished, test, vi } from 'vitest'
 import { seededChance } from '../../client/testing/seededChance.ts'
-import type { CopiedMessage } from '../../contract/privateChat.ts'
+import type { CopiedMessage } from '../../contract/chat/privateChat.ts'
 import { agents } from '../../service/store/characters/agents.ts'
 import { messages } from '../../service/store/chats/messages.ts'
 import { testService } from '../../service/testService.ts'

@@ -1,6 +1,6 @@
 // The steps of the evening, up to the backup. Each begins where the one before it ends.
 import { expect } from '@playwright/test'
-import { lastCode } from '../support.ts'
+import { lastCode } from '../support/support.ts'
 import { PEER_LINE } from './peer.ts'
 import type { Phone } from './phone.ts'
 import { names, user, words } from './story.ts'

@@ -1,5 +1,5 @@
 import { LLMock } from '@copilotkit/aimock'
-import { spoken } from '../microphone.ts'
+import { spoken } from '../support/microphone.ts'
 import { names, words } from './story.ts'
 
 /** What every character says when the peer is the model. */

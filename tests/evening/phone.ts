@@ -1,5 +1,5 @@
 import { type Browser, type BrowserContext, expect, type Locator } from '@playwright/test'
-import { startService } from '../service.mjs'
+import { startService } from '../support/service.mjs'
 
 /** The profile form is offered this long after the first login. */
 const PROFILE_FORM_AFTER_MS = 60_000

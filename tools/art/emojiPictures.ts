@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { extname } from 'node:path'
-import type { EmojiPicture } from '../../contract/emojiPictures.ts'
+import type { EmojiPicture } from '../../contract/chat/emojiPictures.ts'
 
 interface PictureSet {
   /** Picture names by code points, such as "1f469-200d-1f373". */

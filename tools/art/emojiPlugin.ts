@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { type Plugin, runnerImport } from 'vite'
-import type { EmojiPicture, EmojiPictures } from '../../contract/emojiPictures.ts'
+import type { EmojiPicture, EmojiPictures } from '../../contract/chat/emojiPictures.ts'
 import { drawEmoji, pictureTypes } from './emojiPictures.ts'
 
 /** Everything that the `*.pictures.ts` files below the folders list. */

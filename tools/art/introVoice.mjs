@@ -17,14 +17,14 @@ const load = async (relative) => /** @type {T} */ (await vite.ssrLoadModule(path
 
 /** @type {typeof import('../../service/seeds/people.ts')} */
 const { people } = await load('../../service/seeds/people.ts')
-/** @type {typeof import('../../contract/slugs.ts')} */
-const { officialSlug } = await load('../../contract/slugs.ts')
+/** @type {typeof import('../../contract/characters/slugs.ts')} */
+const { officialSlug } = await load('../../contract/characters/slugs.ts')
 /** @type {typeof import('../../service/families/voice/presets.ts')} */
 const { presets } = await load('../../service/families/voice/presets.ts')
 /** @type {typeof import('../../service/engines/localVoice.ts')} */
 const { speakLocally } = await load('../../service/engines/localVoice.ts')
-/** @type {typeof import('../../contract/speech.ts')} */
-const { defaultVoice } = await load('../../contract/speech.ts')
+/** @type {typeof import('../../contract/chat/speech.ts')} */
+const { defaultVoice } = await load('../../contract/chat/speech.ts')
 
 const seeded = people.find(({ slug }) => slug === officialSlug)?.fields.voice
 const voice = presets.get((seeded ? JSON.parse(seeded) : defaultVoice).voice_id)

@@ -1,6 +1,6 @@
 // 100,000 messages and their ledger go to the cloud folder, come back on an empty data folder and are deleted with their
 // account, while the service keeps answering.
-import { FIRST_USER } from '../../tests/login.mjs'
+import { FIRST_USER } from '../../tests/support/login.mjs'
 import { timeBeside } from './support/serviceTime.mjs'
 import { withFolder, withService } from './support/visit.mjs'
 

@@ -1,5 +1,5 @@
 // Page turns of the story plaza's preview book.
-import { openRoutesBuild } from '../../tests/service.mjs'
+import { openRoutesBuild } from '../../tests/support/service.mjs'
 import { work } from './support/pageTime.mjs'
 import { withService } from './support/visit.mjs'
 

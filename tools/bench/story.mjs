@@ -1,5 +1,5 @@
 // A story of 1,000 turns: opening it, and the reveal of one more turn.
-import { openRoutesBuild } from '../../tests/service.mjs'
+import { openRoutesBuild } from '../../tests/support/service.mjs'
 import { drawFrames, FRAMES, work } from './support/pageTime.mjs'
 import { withService } from './support/visit.mjs'
 

@@ -6,7 +6,7 @@ test.each([
   ['client/shell/App.vue', 'client/conversation/chatkit/markup/markup.ts', false],
   ['client/plaza/PlazaPage.vue', 'client/conversation/exchange/useSending.ts', false],
   ['client/plaza/feed.test.ts', 'service/random.ts', false],
-  ['contract/chat.ts', 'client/kit/ids.ts', false],
+  ['contract/chat/chat.ts', 'client/kit/ids.ts', false],
   ['service/store/characters/skills.ts', 'service/families/typedAge.ts', false],
   ['service/families/health.ts', 'service/app.ts', false],
   ['service/service.ts', 'service/seeds/firstUser.ts', false],

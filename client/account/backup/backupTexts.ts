@@ -1,4 +1,4 @@
-import { backupPrices } from '../../../contract/prices.ts'
+import { backupPrices } from '../../../contract/money/prices.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import type { Question } from '../flows/wording.ts'
 import type { BackupPasswordTexts } from './useBackupPassword.ts'

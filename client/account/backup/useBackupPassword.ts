@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
 import { backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'

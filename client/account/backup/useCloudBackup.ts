@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/backup.ts'
+import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
 import { reloadAfter } from '../../shell/app/liveTab.ts'
 import { type BackupReply, backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'

@@ -1,4 +1,4 @@
-import type { ModelTestResult } from '../../../contract/settings.ts'
+import type { ModelTestResult } from '../../../contract/account/settings.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, judgeReply } from '../../shell/requests/replies.ts'
 import { json, once, queryOf, raw, sendOnce } from '../../shell/requests/requestTable.ts'

@@ -1,5 +1,5 @@
-import { defaultModelEntry } from '../../../contract/defaultModel.ts'
-import { type ModelEntry, storedKeyMark } from '../../../contract/settings.ts'
+import { defaultModelEntry } from '../../../contract/account/defaultModel.ts'
+import { type ModelEntry, storedKeyMark } from '../../../contract/account/settings.ts'
 
 /** What is needed to call a model. */
 export type ModelAccess = Pick<ModelEntry, 'model_id' | 'api_key' | 'base_url'>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { AppSettings } from '../../../contract/settings.ts'
+import type { AppSettings } from '../../../contract/account/settings.ts'
 import { fakeService, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { newModelEntry } from './models.ts'

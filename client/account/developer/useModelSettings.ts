@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
-import { defaultModelEntry, isDefaultModel } from '../../../contract/defaultModel.ts'
-import type { ModelEntry } from '../../../contract/settings.ts'
+import { defaultModelEntry, isDefaultModel } from '../../../contract/account/defaultModel.ts'
+import type { ModelEntry } from '../../../contract/account/settings.ts'
 import { copyOf, trackEdits, withListEdits } from '../../kit/edits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { type AppSettings, changeSettings, readSettings } from '../../shell/settings.ts'

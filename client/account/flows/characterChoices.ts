@@ -1,5 +1,5 @@
-import { type Agent, displayedAgent } from '../../../contract/agent.ts'
-import { listedSkillsOf, type Skill } from '../../../contract/skill.ts'
+import { type Agent, displayedAgent } from '../../../contract/characters/agent.ts'
+import { listedSkillsOf, type Skill } from '../../../contract/characters/skill.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { at } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'

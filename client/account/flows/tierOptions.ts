@@ -1,4 +1,4 @@
-import { tierCatalogue } from '../../../contract/contextTiers.ts'
+import { tierCatalogue } from '../../../contract/chat/contextTiers.ts'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 
 interface ContextTierOption {

@@ -5,8 +5,8 @@ import {
   type PaidServiceKind,
   paidServiceItemOf,
   paidServiceKinds,
-} from '../../../contract/paidServices.ts'
-import { dailyPrices } from '../../../contract/prices.ts'
+} from '../../../contract/money/paidServices.ts'
+import { dailyPrices } from '../../../contract/money/prices.ts'
 import { NOT_LOADED } from '../../kit/failedLoads.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { checked } from '../../shell/requests/requestTable.ts'

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
+import { type UpdateCheckResult, updateCheckResultOf } from '../../../contract/account/updates.ts'
 import { recordOf } from '../../../contract/fields.ts'
-import { type UpdateCheckResult, updateCheckResultOf } from '../../../contract/updates.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'

@@ -1,6 +1,10 @@
 import { reactive, ref, shallowRef } from 'vue'
+import {
+  checkResidentIdNumber,
+  realNameProblem,
+  realnameStatusOf,
+} from '../../../contract/account/identity.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { checkResidentIdNumber, realNameProblem, realnameStatusOf } from '../../../contract/identity.ts'
 import { takeVerifiedAge } from '../../shell/compliance/ageAnswer.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 

@@ -1,5 +1,5 @@
 // What the all-in-one settings page says in the flows that it shares with the account sections.
-import { backupPrices } from '../../../contract/prices.ts'
+import { backupPrices } from '../../../contract/money/prices.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import type { BackupPasswordTexts } from '../backup/useBackupPassword.ts'
 import type { CloudBackupTexts } from '../backup/useCloudBackup.ts'

@@ -1,6 +1,6 @@
 import { type Ref, ref } from 'vue'
+import type { Skill } from '../../../contract/characters/skill.ts'
 import { recordOf } from '../../../contract/fields.ts'
-import type { Skill } from '../../../contract/skill.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'

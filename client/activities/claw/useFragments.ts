@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { CLAW_TIERS, FRAGMENTS_PER_PET } from '../../../contract/clawTiers.ts'
+import { CLAW_TIERS, FRAGMENTS_PER_PET } from '../../../contract/money/clawTiers.ts'
 import {
   addPetFragments,
   loadPetFragments,

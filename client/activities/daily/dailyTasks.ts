@@ -1,5 +1,10 @@
-import { byTask, type DailyTaskKey, dailyTaskKeys, dailyTaskTerms } from '../../../contract/dailyTasks.ts'
 import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import {
+  byTask,
+  type DailyTaskKey,
+  dailyTaskKeys,
+  dailyTaskTerms,
+} from '../../../contract/play/dailyTasks.ts'
 
 export interface DailyTask {
   count: number

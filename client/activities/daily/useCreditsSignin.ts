@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
-import { signinRewardFor } from '../../../contract/checkin.ts'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
+import { signinRewardFor } from '../../../contract/money/checkin.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { askOnce } from '../../shell/requests/requestTable.ts'
 import { accepted } from '../requests.ts'

@@ -1,6 +1,6 @@
 import { shallowRef, watchEffect } from 'vue'
-import type { DailyTaskKey } from '../../../contract/dailyTasks.ts'
 import { numberOf } from '../../../contract/fields.ts'
+import type { DailyTaskKey } from '../../../contract/play/dailyTasks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { accepted, cloud, post, read, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'

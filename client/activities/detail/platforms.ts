@@ -1,4 +1,4 @@
-import type { TaskPlatform } from '../../../contract/activities.ts'
+import type { TaskPlatform } from '../../../contract/play/activities.ts'
 import { storageUrl } from '../pictures.ts'
 
 /** The platforms that have a badge picture. */

@@ -1,4 +1,4 @@
-import type { WinRecord } from '../../../contract/activities.ts'
+import type { WinRecord } from '../../../contract/play/activities.ts'
 
 type Won = Pick<WinRecord, 'prize_name' | 'prize_type' | 'amount'>
 

@@ -1,5 +1,5 @@
-import type { TaskSubmission } from '../../../contract/activities.ts'
 import { type Fields, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import type { TaskSubmission } from '../../../contract/play/activities.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
 import { authFetch } from '../../shell/requests/authFetch.ts'

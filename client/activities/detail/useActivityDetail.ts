@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, type ShallowRef, shallowRef } from 'vue'
-import { type ActivityItem, activityOf } from '../../../contract/activities.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
+import { type ActivityItem, activityOf } from '../../../contract/play/activities.ts'
 import { isLongText, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { clawTierOf, clawTierOpen, lockedTierText } from '../clawTiers.ts'

@@ -1,5 +1,4 @@
 import { computed, shallowRef } from 'vue'
-import type { HolidayState } from '../../../contract/activities.ts'
 import {
   type Fields,
   fieldsOf,
@@ -10,6 +9,7 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
+import type { HolidayState } from '../../../contract/play/activities.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { activityPath, post, read, toastRefusal } from '../requests.ts'

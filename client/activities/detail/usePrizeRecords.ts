@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import type { WinRecord } from '../../../contract/activities.ts'
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import type { WinRecord } from '../../../contract/play/activities.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { activityPath, readSuccess } from '../requests.ts'
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { dailyLimitOf, type TaskSubmission } from '../../../contract/activities.ts'
 import { numberOf } from '../../../contract/fields.ts'
+import { dailyLimitOf, type TaskSubmission } from '../../../contract/play/activities.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'

@@ -1,5 +1,5 @@
-import type { Rarity, SentPrize } from '../../../contract/activities.ts'
 import { listOf, oneOf, optionalNumber, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import type { Rarity, SentPrize } from '../../../contract/play/activities.ts'
 import { mediaUrl } from '../pictures.ts'
 
 export interface ActivityPrize extends SentPrize {

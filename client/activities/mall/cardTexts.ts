@@ -1,4 +1,4 @@
-import type { ChatCard } from '../../../contract/chatCards.ts'
+import type { ChatCard } from '../../../contract/chat/chatCards.ts'
 
 const sourceLabels = new Map([
   ['exchange', '商城兑换'],

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { type ChatCard, chatCardOf, chatCardStatusOf } from '../../../contract/chatCards.ts'
+import { type ChatCard, chatCardOf, chatCardStatusOf } from '../../../contract/chat/chatCards.ts'
 import { listOf, optionalText } from '../../../contract/fields.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { goodsOf, type MallGoods } from '../../../contract/chatCards.ts'
+import { goodsOf, type MallGoods } from '../../../contract/chat/chatCards.ts'
 import { listOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLoad } from '../../kit/useLoad.ts'

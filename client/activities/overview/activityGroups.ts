@@ -1,4 +1,4 @@
-import type { ActivityItem } from '../../../contract/activities.ts'
+import type { ActivityItem } from '../../../contract/play/activities.ts'
 
 const isGame = ({ type }: ActivityItem) => ['lottery', 'grid', 'claw'].includes(type)
 const isEnded = ({ status, time_status }: ActivityItem) => status === 'ended' || time_status === 'ended'

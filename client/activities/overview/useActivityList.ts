@@ -1,6 +1,6 @@
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import { type ActivityItem, activityOf } from '../../../contract/activities.ts'
 import { listOf } from '../../../contract/fields.ts'
+import { type ActivityItem, activityOf } from '../../../contract/play/activities.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { cloud, readSuccess } from '../requests.ts'
 import type { CentreTab } from '../tabs.ts'

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { type Agent, displayedAgent } from '../../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../../contract/characters/agent.ts'
 import { fieldsOf, idOf, textOf } from '../../../contract/fields.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'

@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { type Fields, optionalNumber, optionalText, textsOf } from '../../../contract/fields.ts'
 
 export interface AgentForm {

@@ -1,6 +1,6 @@
 import { onMounted, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictures.ts'
 import { usePortrait } from '../../characters/shared/usePortrait.ts'
 import { trackEdits } from '../../kit/edits.ts'

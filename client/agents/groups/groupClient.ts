@@ -1,5 +1,5 @@
+import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/chat/groupChat.ts'
 import { recordOf, textsOf } from '../../../contract/fields.ts'
-import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/groupChat.ts'
 import { checked, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */

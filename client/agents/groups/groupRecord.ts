@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
-import type { GiftBox, MusicCard } from '../../../contract/chat.ts'
+import type { GiftBox, MusicCard } from '../../../contract/chat/chat.ts'
+import { MOST_ROUNDS } from '../../../contract/chat/groupChat.ts'
 import {
   fieldsOf,
   idOf,
@@ -10,7 +11,6 @@ import {
   textOf,
   textsOf,
 } from '../../../contract/fields.ts'
-import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { toMillis } from '../../kit/time.ts'

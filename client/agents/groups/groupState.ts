@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, type Ref, reactive, ref, shallowRef, watch } from 'vue'
-import type { GroupSafetyNotice } from '../../../contract/groupChat.ts'
+import type { GroupSafetyNotice } from '../../../contract/chat/groupChat.ts'
 import { useSafety } from '../../conversation/chatkit/safety/useSafety.ts'
 import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
 import { backgroundForms, chatBackgroundCss } from '../../home/backgrounds/chatBackground.ts'

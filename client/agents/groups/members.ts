@@ -1,4 +1,4 @@
-import { type Agent, displayedAgent } from '../../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../../contract/characters/agent.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import type { GroupChat, GroupMessage } from './groupRecord.ts'
 

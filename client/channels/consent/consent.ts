@@ -1,6 +1,6 @@
-import type { ChannelKind } from '../../../contract/channels.ts'
+import type { ChannelKind } from '../../../contract/account/channels.ts'
+import { adultsOnly } from '../../../contract/account/identity.ts'
 import { fieldsOf, recordOf } from '../../../contract/fields.ts'
-import { adultsOnly } from '../../../contract/identity.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 

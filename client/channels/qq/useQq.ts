@@ -1,5 +1,5 @@
 import { computed, type InjectionKey, inject, provide, reactive, watch } from 'vue'
-import { QQ_AGENT_PREFIX, QQ_CODE_SECONDS, qqStateOf } from '../../../contract/channels.ts'
+import { QQ_AGENT_PREFIX, QQ_CODE_SECONDS, qqStateOf } from '../../../contract/account/channels.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'

@@ -1,4 +1,4 @@
-import type { WechatChannelEvent } from '../../../contract/channels.ts'
+import type { WechatChannelEvent } from '../../../contract/account/channels.ts'
 import { daysBetween, formatTime, MINUTE_MS } from '../../kit/time.ts'
 
 const channelEventReasons = new Map([

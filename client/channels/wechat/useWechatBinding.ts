@@ -1,4 +1,8 @@
-import { type WechatChannelState, type WechatLoginState, wechatLoginOf } from '../../../contract/channels.ts'
+import {
+  type WechatChannelState,
+  type WechatLoginState,
+  wechatLoginOf,
+} from '../../../contract/account/channels.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { wechatClient } from '../channelClient.ts'
 import { recordChannelConsent } from '../consent/consent.ts'

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { wechatLoginOf, wechatStateOf } from '../../../contract/channels.ts'
+import { wechatLoginOf, wechatStateOf } from '../../../contract/account/channels.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { useBindPage } from '../useBindPage.ts'
 

@@ -1,4 +1,4 @@
-import type { CommitResult, ParsedConversation } from '../../../contract/imports.ts'
+import type { CommitResult, ParsedConversation } from '../../../contract/characters/imports.ts'
 import { DAY_MS, localDate } from '../../kit/time.ts'
 import type { CommitMode } from './chatImportClient.ts'
 

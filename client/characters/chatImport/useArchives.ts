@@ -1,11 +1,11 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import {
   archiveDetailOf,
   type ChatArchive,
   type ChatArchiveDetail,
   chatArchiveOf,
-} from '../../../contract/imports.ts'
+} from '../../../contract/characters/imports.ts'
+import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { chatImportClient } from './chatImportClient.ts'

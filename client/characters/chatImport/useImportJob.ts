@@ -1,6 +1,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import {
+  commitResultOf,
+  type ParsedConversation,
+  parsedConversationOf,
+} from '../../../contract/characters/imports.ts'
 import { idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { commitResultOf, type ParsedConversation, parsedConversationOf } from '../../../contract/imports.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { type CommitMode, chatImportClient } from './chatImportClient.ts'

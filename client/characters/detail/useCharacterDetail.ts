@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
+import { proactiveStatusOf } from '../../../contract/chat/proactive.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
-import { proactiveStatusOf } from '../../../contract/proactive.ts'
 import { hasFailedLoads, NOT_LOADED } from '../../kit/failedLoads.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'

@@ -1,5 +1,5 @@
+import { type ImageSharing, type SkillProfile, skillOf } from '../../../contract/characters/skill.ts'
 import { optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
-import { type ImageSharing, type SkillProfile, skillOf } from '../../../contract/skill.ts'
 
 /** The ten fields that one update carries. */
 interface SkillFields {

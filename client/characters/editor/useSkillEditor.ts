@@ -1,6 +1,6 @@
 import { type InjectionKey, provide, reactive, ref } from 'vue'
+import type { ImageSharing } from '../../../contract/characters/skill.ts'
 import { recordOf } from '../../../contract/fields.ts'
-import type { ImageSharing } from '../../../contract/skill.ts'
 import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'

@@ -1,5 +1,5 @@
+import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/characters/memories.ts'
 import { type Fields, fieldsOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/memories.ts'
 import { at, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** A character is named with a prefix, since its slug may be any word. */

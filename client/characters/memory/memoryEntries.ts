@@ -1,5 +1,5 @@
+import type { MemoryRoleSummary, UserMemory } from '../../../contract/characters/memories.ts'
 import { idOf, listOf, recordOf } from '../../../contract/fields.ts'
-import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 const datePattern = /(\d{4})-(\d{2})-(\d{2})/

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { type MemoryAccessLevel, memoryAccessLevels } from '../../../contract/characters/memories.ts'
 import { numberOf, oneOf } from '../../../contract/fields.ts'
-import { type MemoryAccessLevel, memoryAccessLevels } from '../../../contract/memories.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'

@@ -1,5 +1,5 @@
 import { computed, type InjectionKey, nextTick, provide, reactive, ref } from 'vue'
-import type { MemoryRoleSummary, UserMemory } from '../../../contract/memories.ts'
+import type { MemoryRoleSummary, UserMemory } from '../../../contract/characters/memories.ts'
 import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { useViewBack } from '../../shell/frame/viewBack.ts'

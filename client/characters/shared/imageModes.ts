@@ -1,4 +1,4 @@
-import type { ImageSharing } from '../../../contract/skill.ts'
+import type { ImageSharing } from '../../../contract/characters/skill.ts'
 
 interface ImageMode {
   value: ImageSharing

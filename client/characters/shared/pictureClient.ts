@@ -1,5 +1,5 @@
+import { ABSENT_TAG, type GeneratedImage } from '../../../contract/characters/skill.ts'
 import { fieldsOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { ABSENT_TAG, type GeneratedImage } from '../../../contract/skill.ts'
 import { at, checked, formOf, raw, slow } from '../../shell/requests/requestTable.ts'
 
 function generatedImageOf(value: unknown): GeneratedImage | undefined {

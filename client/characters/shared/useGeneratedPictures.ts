@@ -1,5 +1,5 @@
 import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
-import type { GeneratedImage } from '../../../contract/skill.ts'
+import type { GeneratedImage } from '../../../contract/characters/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'

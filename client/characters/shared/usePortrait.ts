@@ -1,6 +1,6 @@
 import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
+import type { PortraitAnalysis } from '../../../contract/characters/skill.ts'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
-import type { PortraitAnalysis } from '../../../contract/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'

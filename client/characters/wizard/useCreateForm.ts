@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
+import { type ImageSharing, imageSharings } from '../../../contract/characters/skill.ts'
 import { oneOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
-import { type ImageSharing, imageSharings } from '../../../contract/skill.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { deriveSlug } from '../../../contract/slugs.ts'
+import { deriveSlug } from '../../../contract/characters/slugs.ts'
 import { fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWizard } from './useWizard.ts'

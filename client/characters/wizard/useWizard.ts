@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { deriveSlug, freeSlug } from '../../../contract/slugs.ts'
+import { deriveSlug, freeSlug } from '../../../contract/characters/slugs.ts'
 import { useUnsaved } from '../../kit/unsaved.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'

@@ -1,6 +1,7 @@
 // Plain requests: none of them is repeated by itself.
+
+import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { listedSkillsOf } from '../../../contract/skill.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
 import { askOnce, at, formOf, sendOnce } from '../../shell/requests/requestTable.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'

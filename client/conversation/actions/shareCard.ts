@@ -1,4 +1,4 @@
-import type { SkillMessage } from '../../../contract/chat.ts'
+import type { SkillMessage } from '../../../contract/chat/chat.ts'
 import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { typedWords } from '../chatkit/markup/markupRules.ts'

@@ -1,4 +1,4 @@
-import { parseChatTs, skillMessagesOf } from '../../../contract/chat.ts'
+import { parseChatTs, skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'

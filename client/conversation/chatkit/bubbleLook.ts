@@ -1,4 +1,4 @@
-import type { AppSettings } from '../../../contract/settings.ts'
+import type { AppSettings } from '../../../contract/account/settings.ts'
 import { brightnessOf } from '../../kit/colours.ts'
 import { setRootVariable } from '../../kit/rootVariable.ts'
 

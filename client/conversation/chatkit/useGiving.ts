@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import type { StarSendKind } from '../../../contract/coins.ts'
+import type { StarSendKind } from '../../../contract/money/coins.ts'
 import type { StarMessage } from './coins/starCard.ts'
 
 /** Which of the pages of `GivingLayers` is open. */

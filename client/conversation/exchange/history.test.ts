@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SkillMessage } from '../../../contract/chat.ts'
+import type { SkillMessage } from '../../../contract/chat/chat.ts'
 import { type ChatEntry, entryOf } from '../entries.ts'
 import { adoptStamps, mergeHistory, newReplies } from './history.ts'
 

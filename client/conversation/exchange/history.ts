@@ -1,4 +1,4 @@
-import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../../contract/chat.ts'
+import { type ChatTimestamp, chatTsToMillis, type SkillMessage } from '../../../contract/chat/chat.ts'
 import { type ChatEntry, entryOf, isServiceStamp } from '../entries.ts'
 import { splitImageMessages } from './replyText.ts'
 

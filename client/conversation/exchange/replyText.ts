@@ -1,4 +1,4 @@
-import type { SkillMessage } from '../../../contract/chat.ts'
+import type { SkillMessage } from '../../../contract/chat/chat.ts'
 import { replaceEnded } from '../chatkit/markup/markup.ts'
 
 const MOST_PIECES = 5

@@ -1,4 +1,4 @@
-import { skillMessagesOf } from '../../../contract/chat.ts'
+import { skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { fieldsOf, listOf, optionalText } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { unsentKey } from '../../shell/stores/unsentMessages.ts'

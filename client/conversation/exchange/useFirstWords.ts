@@ -1,5 +1,5 @@
 import { onMounted, onScopeDispose } from 'vue'
-import { chatTsToMillis } from '../../../contract/chat.ts'
+import { chatTsToMillis } from '../../../contract/chat/chat.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'

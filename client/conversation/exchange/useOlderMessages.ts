@@ -1,4 +1,4 @@
-import { skillMessagesOf } from '../../../contract/chat.ts'
+import { skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { at, once, queryOf } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'

@@ -3,7 +3,7 @@ import {
   type SkillMessage,
   type SkillSendReply,
   skillMessagesOf,
-} from '../../../contract/chat.ts'
+} from '../../../contract/chat/chat.ts'
 import { sleep } from '../../kit/time.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { albumstore } from '../../shell/stores/album.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chatStamp, type SkillMessage } from '../../../contract/chat.ts'
+import { chatStamp, type SkillMessage } from '../../../contract/chat/chat.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 
 /** A service that keeps what is said and answers with the given replies. */

@@ -6,8 +6,8 @@ import {
   type SkillSendReply,
   type SkillSendRequest,
   skillSendReplyOf,
-} from '../../../contract/chat.ts'
-import { TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
+} from '../../../contract/chat/chat.ts'
+import { TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { sleep } from '../../kit/time.ts'
 import { lifeClient } from '../../life/lifeClient.ts'

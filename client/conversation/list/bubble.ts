@@ -1,4 +1,4 @@
-import type { SkillMessage } from '../../../contract/chat.ts'
+import type { SkillMessage } from '../../../contract/chat/chat.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { isRedPacketText, isStarCardText } from '../chatkit/coins/starCard.ts'
 import { isGiftCardText } from '../chatkit/gifts/giftCard.ts'

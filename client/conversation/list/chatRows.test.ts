@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type ChatTimestamp, chatStamp } from '../../../contract/chat.ts'
+import { type ChatTimestamp, chatStamp } from '../../../contract/chat/chat.ts'
 import { entryOf } from '../entries.ts'
 import { ChatRows, dayLabel, firstDividerLabel } from './chatRows.ts'
 

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { type ChatTimestamp, parseChatTs } from '../../../contract/chat.ts'
+import { type ChatTimestamp, parseChatTs } from '../../../contract/chat/chat.ts'
 import { clockTime, DAY_MS, formatTime } from '../../kit/time.ts'
 import type { ChatEntry } from '../entries.ts'
 

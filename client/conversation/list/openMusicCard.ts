@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import type { MusicCard } from '../../../contract/chat.ts'
+import type { MusicCard } from '../../../contract/chat/chat.ts'
 import { avatarOf } from '../../characters/shared/skillAvatar.ts'
 import { safeAddress } from '../../kit/addresses.ts'
 import { musicSession } from '../../shell/stores/musicSession.ts'

@@ -1,4 +1,4 @@
-import { CALL_TURN_PREFIX, type VoiceStreamEvent } from '../../../contract/speech.ts'
+import { CALL_TURN_PREFIX, type VoiceStreamEvent } from '../../../contract/chat/speech.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'

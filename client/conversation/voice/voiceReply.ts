@@ -1,6 +1,6 @@
-import type { ChatTimestamp, SkillMessage } from '../../../contract/chat.ts'
+import type { ChatTimestamp, SkillMessage } from '../../../contract/chat/chat.ts'
+import { LONGEST_VOICE_REPLY } from '../../../contract/chat/speech.ts'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
-import { LONGEST_VOICE_REPLY } from '../../../contract/speech.ts'
 import { base64Of } from '../../media/voice/base64.ts'
 import { isAudio } from '../../media/voice/isAudio.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { listOf } from '../../../contract/fields.ts'
-import { gameEntryOf } from '../../../contract/games.ts'
+import { gameEntryOf } from '../../../contract/play/games.ts'
 import { downloadItems, drawAiGame, ranking, search } from './catalogue.ts'
 
 const downloads = downloadItems(

@@ -1,4 +1,4 @@
-import type { GameEntry } from '../../../contract/games.ts'
+import type { GameEntry } from '../../../contract/play/games.ts'
 
 interface Listed {
   id: string

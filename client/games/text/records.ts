@@ -15,7 +15,7 @@ import {
   type AiGameStats,
   type PendingAiGame,
   textGames,
-} from '../../../contract/textGames.ts'
+} from '../../../contract/play/textGames.ts'
 
 /** Reads the fields that `defaults` names, each as the type of its default. Lists are lists of texts. */
 function shaped<Shape extends object>(defaults: Shape, value: unknown): Shape {

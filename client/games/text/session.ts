@@ -1,6 +1,6 @@
 // The game in progress, and what a reply does to it.
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
-import type { AiGameChoice } from '../../../contract/textGames.ts'
+import type { AiGameChoice } from '../../../contract/play/textGames.ts'
 import { type AiGameMessage, type AiGameState, choicesOf, messagesOf, stateOf } from './records.ts'
 
 export interface Session {

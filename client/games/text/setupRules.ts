@@ -1,4 +1,4 @@
-import { textGamePrices } from '../../../contract/prices.ts'
+import { textGamePrices } from '../../../contract/money/prices.ts'
 import type { AiGameOptions } from './records.ts'
 
 /** The chosen entry's id for each option group. */

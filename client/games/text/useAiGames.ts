@@ -1,7 +1,7 @@
 import { type InjectionKey, provide, reactive, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
-import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/textGames.ts'
+import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/play/textGames.ts'
 import { injected } from '../../kit/injected.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { useLatest } from '../../kit/useLatest.ts'

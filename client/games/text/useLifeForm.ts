@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { type LifeAttribute, MAX_TALENTS } from '../../../contract/textGames.ts'
+import { type LifeAttribute, MAX_TALENTS } from '../../../contract/play/textGames.ts'
 import type { LifeForm } from './records.ts'
 
 /** The points and talents that the user gives a life before it starts. */

@@ -1,6 +1,6 @@
 import { type Ref, ref } from 'vue'
 import { type Fields, textOf } from '../../../contract/fields.ts'
-import type { AiGameChoice } from '../../../contract/textGames.ts'
+import type { AiGameChoice } from '../../../contract/play/textGames.ts'
 import { newKey } from '../../kit/ids.ts'
 import { afterMove, isWriteIn, type Session, sessionOf } from './session.ts'
 import { textGamesClient as client } from './textGamesClient.ts'

@@ -1,4 +1,4 @@
-import { displayedAgent } from '../../../contract/agent.ts'
+import { displayedAgent } from '../../../contract/characters/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type FavoriteEntry, favoritesStore } from '../../shell/stores/favourites.ts'

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { closeTopLayer } from '../../kit/ui/layers.ts'
+import { closeTopLayer } from '../../kit/ui/layers/layers.ts'
 import type { Launcher } from './useLauncher.ts'
 
 declare global {

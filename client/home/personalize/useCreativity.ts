@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
+import type { Skill } from '../../../contract/characters/skill.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import type { Skill } from '../../../contract/skill.ts'
 import { AGENT_PREFIX, fetchShownSkills } from '../../account/flows/characterChoices.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'

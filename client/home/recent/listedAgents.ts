@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 
 /** Resolves when the store's load has ended, also one that another screen began. */

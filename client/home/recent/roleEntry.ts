@@ -1,4 +1,4 @@
-import { type Agent, displayedAgent } from '../../../contract/agent.ts'
+import { type Agent, displayedAgent } from '../../../contract/characters/agent.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { toMillis } from '../../kit/time.ts'
 import { cleanText, groupChatPreview, privateChatPreview } from './previews.ts'

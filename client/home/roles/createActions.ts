@@ -3,7 +3,7 @@ import IconAgent from '~icons/ph/sparkle'
 import IconImport from '~icons/ph/tray-arrow-down'
 import IconFriend from '~icons/ph/user-plus'
 import IconGroup from '~icons/ph/users-three'
-import type { Action } from '../../kit/ui/actions.ts'
+import type { Action } from '../../kit/ui/layers/actions.ts'
 import { CREATE_ROUTES } from './roleRoutes.ts'
 
 const icons = [IconFriend, IconAgent, IconGroup]

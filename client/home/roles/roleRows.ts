@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { listedAgents } from '../recent/listedAgents.ts'
 import type { FriendRecord, GroupRecord } from '../recent/records.ts'

@@ -1,4 +1,4 @@
-import type { Song } from '../../../contract/music.ts'
+import type { Song } from '../../../contract/play/music.ts'
 import { musicClient } from '../../media/music/musicClient.ts'
 
 export type HotSong = Pick<Song, 'id' | 'title' | 'artist' | 'platform'>

@@ -1,4 +1,4 @@
-import type { LifeAchievement } from '../../../contract/life.ts'
+import type { LifeAchievement } from '../../../contract/characters/life.ts'
 import { toMillis } from '../../kit/time.ts'
 import { unlockedLatestFirst } from '../shared/lifeWords.ts'
 

@@ -1,4 +1,4 @@
-import type { LifeAchievement } from '../../../contract/life.ts'
+import type { LifeAchievement } from '../../../contract/characters/life.ts'
 
 /** What the user has opened and chosen. It belongs to the page, since every load builds the dashboard anew. */
 export const newDashboardView = () => ({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LifeAchievement, LifeMood } from '../../../contract/life.ts'
+import type { LifeAchievement, LifeMood } from '../../../contract/characters/life.ts'
 import { categoriesOf, wallOf } from './achievements.ts'
 import { activityNow, changesSinceYesterday, healthOf, intimacyOf, moodOf } from './figures.ts'
 import { expensesOf, latestTransactions } from './finances.ts'

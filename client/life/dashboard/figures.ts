@@ -1,5 +1,5 @@
 // What the hero and the tabs 动态 and 档案 derive from a life.
-import type { LifeMood, LifeRecord, Relationship } from '../../../contract/life.ts'
+import type { LifeMood, LifeRecord, Relationship } from '../../../contract/characters/life.ts'
 import { DAY_MS, localDate, toMillis, twoDigits } from '../../kit/time.ts'
 import { healthText, lastTwoDays, percentOf, scaleOf, scheduleOn } from '../shared/lifeWords.ts'
 

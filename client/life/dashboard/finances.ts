@@ -1,5 +1,5 @@
+import type { LifeWallet } from '../../../contract/characters/life.ts'
 import { numberOf } from '../../../contract/fields.ts'
-import type { LifeWallet } from '../../../contract/life.ts'
 import { grouped } from '../shared/lifeWords.ts'
 
 const OTHER_COLOUR = '#A39CAD'

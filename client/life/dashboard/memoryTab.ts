@@ -1,5 +1,5 @@
 // Filters and glyphs of the tab 回忆.
-import type { LifeDream, LifeTimelineEvent } from '../../../contract/life.ts'
+import type { LifeDream, LifeTimelineEvent } from '../../../contract/characters/life.ts'
 import { isBadDream, isGoodDream } from '../shared/lifeWords.ts'
 
 export const dreamFilters = [

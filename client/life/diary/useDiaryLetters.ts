@@ -1,6 +1,6 @@
 import { computed, onMounted, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import type { LifeDiaryEntry, LifeLetter } from '../../../contract/life.ts'
+import type { LifeDiaryEntry, LifeLetter } from '../../../contract/characters/life.ts'
 import { setRootVariable } from '../../kit/rootVariable.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'

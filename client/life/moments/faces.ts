@@ -5,7 +5,7 @@ import {
   type MomentsAgent,
   type MomentVisitor,
   USER,
-} from '../../../contract/moments.ts'
+} from '../../../contract/characters/moments.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { bareId, OWN_POST } from './posts.ts'

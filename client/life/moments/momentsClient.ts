@@ -1,10 +1,10 @@
-import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import {
   type MomentVisibility,
   momentPostOf,
   momentsAgentOf,
   momentVisitorOf,
-} from '../../../contract/moments.ts'
+} from '../../../contract/characters/moments.ts'
+import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { at, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
 

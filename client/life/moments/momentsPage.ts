@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, onMounted, provide, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { type MomentPost, type MomentVisitor, USER } from '../../../contract/moments.ts'
+import { type MomentPost, type MomentVisitor, USER } from '../../../contract/characters/moments.ts'
 import { injected } from '../../kit/injected.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { useLatest } from '../../kit/useLatest.ts'

@@ -1,4 +1,4 @@
-import { type MomentComment, type MomentPost, USER } from '../../../contract/moments.ts'
+import { type MomentComment, type MomentPost, USER } from '../../../contract/characters/moments.ts'
 import { DAY_MS, localDateTime, parseLocalTime } from '../../kit/time.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { dayLabel } from './times.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type MomentPost, momentPostOf, momentsVisibleDays } from '../../../contract/moments.ts'
+import { type MomentPost, momentPostOf, momentsVisibleDays } from '../../../contract/characters/moments.ts'
 import { likersLine, visitorFace } from './faces.ts'
 import { normalised, withLocalComment } from './posts.ts'
 import { dayLabel, postTimeLabel, visitTimeLabel } from './times.ts'

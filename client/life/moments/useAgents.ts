@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { type MomentsAgent, momentsAgentOf } from '../../../contract/moments.ts'
+import { type MomentsAgent, momentsAgentOf } from '../../../contract/characters/moments.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { findAgent } from './faces.ts'
 import { momentsClient, passOver } from './momentsClient.ts'

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import type { MomentPost } from '../../../contract/moments.ts'
+import type { MomentPost } from '../../../contract/characters/moments.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { momentsClient, passOver } from './momentsClient.ts'
 import { normalised, postsAfter, withoutKnown } from './posts.ts'

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import type { MomentPost } from '../../../contract/moments.ts'
+import type { MomentPost } from '../../../contract/characters/moments.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'

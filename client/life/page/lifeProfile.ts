@@ -1,5 +1,5 @@
+import type { LifeProfile } from '../../../contract/characters/life.ts'
 import { type Fields, idOf, recordOf } from '../../../contract/fields.ts'
-import type { LifeProfile } from '../../../contract/life.ts'
 import { characterSources } from '../picker/pickerCharacters.ts'
 
 const basics = ['name', 'gender']

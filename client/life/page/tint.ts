@@ -1,4 +1,4 @@
-import type { AppSettings } from '../../../contract/settings.ts'
+import type { AppSettings } from '../../../contract/account/settings.ts'
 import { hexOf } from '../../kit/colours.ts'
 
 const PAPER = { token: '#F4EFE3', channels: [244, 239, 227] }

@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, onMounted, provide, reactive, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import type { LifeLetter } from '../../../contract/life.ts'
+import type { LifeLetter } from '../../../contract/characters/life.ts'
 import { injected } from '../../kit/injected.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { newDashboardView } from '../dashboard/dashboardView.ts'

@@ -1,5 +1,5 @@
 import { type Ref, ref, shallowRef } from 'vue'
-import type { LifeRecord } from '../../../contract/life.ts'
+import type { LifeRecord } from '../../../contract/characters/life.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'

@@ -8,7 +8,7 @@ import type {
   LifeMemory,
   LifeTimelineEvent,
   Relationship,
-} from '../../../contract/life.ts'
+} from '../../../contract/characters/life.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { lifeClient } from '../lifeClient.ts'

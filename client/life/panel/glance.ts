@@ -1,5 +1,5 @@
 // What the panel derives from a life. Defaults and scales differ from the dashboard's.
-import type { LifeAchievement, LifeDream, LifeMood, LifeRecord } from '../../../contract/life.ts'
+import type { LifeAchievement, LifeDream, LifeMood, LifeRecord } from '../../../contract/characters/life.ts'
 import {
   episodeOf,
   isBadDream,

@@ -1,5 +1,10 @@
 import { ref, shallowRef } from 'vue'
-import type { LifeAchievement, LifeDream, LifeRecord, Relationship } from '../../../contract/life.ts'
+import type {
+  LifeAchievement,
+  LifeDream,
+  LifeRecord,
+  Relationship,
+} from '../../../contract/characters/life.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { lifeClient } from '../lifeClient.ts'
 

@@ -6,7 +6,7 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
-import { petPrices } from '../../../contract/prices.ts'
+import { petPrices } from '../../../contract/money/prices.ts'
 import { pick } from '../../kit/chance.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { PET_LINES } from './petLines.ts'

@@ -1,7 +1,7 @@
 // Which pets may be shown: unlocked with fragments, or tried out for a while. Kept apart from the pet itself, because
 // the cloud backup carries these records.
 
-import { FRAGMENTS_PER_PET } from '../../../contract/clawTiers.ts'
+import { FRAGMENTS_PER_PET } from '../../../contract/money/clawTiers.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { minutesAndSeconds } from '../../kit/time.ts'

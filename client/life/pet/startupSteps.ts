@@ -1,6 +1,4 @@
-// Lets the desk pet notice what its user taps and when nobody is there.
-
-import { firstCharacters } from '../../kit/firstCharacter.ts'
+// Lets the desk pet notice what its user taps and when nobody is there. Its state is loaded on first use.
 import type { StartupSteps } from '../../shell/steps.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 
@@ -12,35 +10,26 @@ declare global {
 }
 
 const IDLE_CHECK_MS = 60_000
-const REMARK_CHANCE = 0.12
 
-/** The pet's state is loaded on first use. */
-function withPet(use: (pet: typeof import('./petState.ts')) => void) {
-  import('./petState.ts').then(use).catch(() => {}) // Everything else goes on without the pet
-}
+const ignore = () => {} // Everything else goes on without the pet
 
-const notify = (kind: string, arg?: string) => withPet((pet) => pet.petNotify(kind, arg))
-
-function noticeTap({ target }: Event) {
+function onTap(event: Event) {
   if (!userStore.loggedIn) return // The login page shows no pet
-  withPet((pet) => pet.recordIdle())
-  const button = target instanceof Element ? target.closest('button, a, [role="button"]') : null
-  if (!button || Math.random() >= REMARK_CHANCE) return
-  const label = button.getAttribute('aria-label') || button.textContent.trim() || button.className
-  notify('route', firstCharacters(label, 6)) // An emoji stays whole
+  import('./noticeTap.ts').then(({ noticeTap }) => noticeTap(event)).catch(ignore)
 }
 
 function checkIdle() {
-  if (userStore.loggedIn) withPet((pet) => pet.checkIdle())
+  if (userStore.loggedIn) import('./petState.ts').then((pet) => pet.checkIdle()).catch(ignore)
 }
 
 export default {
   mounted() {
-    window.__petNotify = notify
-    document.addEventListener('click', noticeTap, true)
+    window.__petNotify = (kind, arg) =>
+      void import('./petState.ts').then((pet) => pet.petNotify(kind, arg)).catch(ignore)
+    document.addEventListener('click', onTap, true)
     const timer = setInterval(checkIdle, IDLE_CHECK_MS)
     window.__stopPetWatch = () => {
-      document.removeEventListener('click', noticeTap, true)
+      document.removeEventListener('click', onTap, true)
       clearInterval(timer)
     }
   },

@@ -5,7 +5,7 @@ import type {
   LifeMood,
   LifeRecord,
   ScheduleEntry,
-} from '../../../contract/life.ts'
+} from '../../../contract/characters/life.ts'
 
 type Scale = (value: number) => string
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { LifeLetter } from '../../../contract/life.ts'
+import type { LifeLetter } from '../../../contract/characters/life.ts'
 import { lifeClient } from '../lifeClient.ts'
 
 /** A character's letters with their unread count. */

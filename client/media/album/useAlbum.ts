@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { useLayer } from '../../kit/ui/layers.ts'
+import { useLayer } from '../../kit/ui/layers/layers.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { type AlbumItem, albumstore } from '../../shell/stores/album.ts'
 

@@ -1,5 +1,5 @@
 import { listOf } from '../../../contract/fields.ts'
-import { type Song, songOf } from '../../../contract/music.ts'
+import { type Song, songOf } from '../../../contract/play/music.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { holdsSong, songKey } from './songs.ts'
 

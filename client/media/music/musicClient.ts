@@ -1,5 +1,5 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { type Song, songOf } from '../../../contract/music.ts'
+import { type Song, songOf } from '../../../contract/play/music.ts'
 import { askOnce, formOf, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 interface SongList {

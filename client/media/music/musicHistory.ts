@@ -1,5 +1,5 @@
 import { fieldsOf, listOf, numberOf, textOf, textsOf } from '../../../contract/fields.ts'
-import { type Song, songOf } from '../../../contract/music.ts'
+import { type Song, songOf } from '../../../contract/play/music.ts'
 import { newId } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { musicSession } from '../../shell/stores/musicSession.ts'

@@ -1,4 +1,4 @@
-import { BUILT_IN, type Song } from '../../../contract/music.ts'
+import { BUILT_IN, type Song } from '../../../contract/play/music.ts'
 import { minutesAndSeconds } from '../../kit/time.ts'
 
 const sourceLabels = new Map([

@@ -1,4 +1,4 @@
-import { type PresetVoice, previewSentence } from '../../../contract/publicVoice.ts'
+import { type PresetVoice, previewSentence } from '../../../contract/chat/publicVoice.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { ttsCacheGet, ttsCachePut } from '../../shell/stores/speechCache.ts'
 import { isAudio } from '../voice/isAudio.ts'

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
+import { voiceCatalogueOf } from '../../../contract/chat/publicVoice.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'

@@ -1,5 +1,5 @@
+import { voiceCatalogueOf } from '../../../contract/chat/publicVoice.ts'
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'

@@ -1,5 +1,5 @@
+import { CLONED_SPEECH, type TtsRequest, type VoiceChoice } from '../../../contract/chat/speech.ts'
 import { optionalText, recordOf, textsOf } from '../../../contract/fields.ts'
-import { CLONED_SPEECH, type TtsRequest, type VoiceChoice } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { at, sendOnce } from '../../shell/requests/requestTable.ts'

@@ -1,5 +1,5 @@
 // The one microphone capture of the client. Every handle drives the same engine, under the options of the latest one.
-import { encodeWavPcm16 } from '../../../contract/wav.ts'
+import { encodeWavPcm16 } from '../../../contract/chat/wav.ts'
 import { base64Of } from './base64.ts'
 import { checkMicrophone } from './microphone.ts'
 

@@ -1,5 +1,5 @@
+import { defaultVoice, type VoiceChoice, voiceSources } from '../../../contract/chat/speech.ts'
 import { idOf, listOf, oneOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { defaultVoice, type VoiceChoice, voiceSources } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { activeVoiceSlot } from '../studio/voiceSlots.ts'

@@ -1,4 +1,4 @@
-import { LONGEST_READING } from '../../../contract/speech.ts'
+import { LONGEST_READING } from '../../../contract/chat/speech.ts'
 
 const LONGEST_SENTENCE = 120
 const SHORTEST_CLAUSE = 60

@@ -1,6 +1,6 @@
 import { onScopeDispose, type Ref, reactive } from 'vue'
+import { NO_RECOGNITION } from '../../../contract/chat/speech.ts'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { NO_RECOGNITION } from '../../../contract/speech.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { recordError } from '../../shell/errorLog.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { pickStartIndex, type Taste } from '../curation/picks.ts'

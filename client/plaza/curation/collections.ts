@@ -1,5 +1,5 @@
 // Groups of roles: by theme, by author, by rank.
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { hasPublicAuthor, plazaAuthorKey, plazaAuthorLabel } from '../data/authors.ts'
 import { isVoiced, newestFirst, publishedAt } from '../data/roles.ts'

@@ -1,4 +1,4 @@
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { collapsed, firstSentence } from '../data/labels.ts'
 
 const pinnedHookLines = new Map([

@@ -1,5 +1,5 @@
 // Which role is featured today, and at which one the single view starts.
-import { type PlazaRole, plazaTagList } from '../../../contract/plaza.ts'
+import { type PlazaRole, plazaTagList } from '../../../contract/characters/plaza.ts'
 import { DAY_MS, dayStart, HOUR_MS } from '../../kit/time.ts'
 import { plazaAuthorKey } from '../data/authors.ts'
 import { publishedAt } from '../data/roles.ts'

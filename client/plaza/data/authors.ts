@@ -1,4 +1,4 @@
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 
 /** A role or a subscription: both name an author. */
 export type AuthorSource = Pick<PlazaRole, 'creator_name' | 'creator_user_id' | 'avatar'>

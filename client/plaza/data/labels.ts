@@ -1,4 +1,4 @@
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { DAY_MS } from '../../kit/time.ts'
 
 export const priceText = ({ price }: { price: number }) => (price > 0 ? `${price} 积分` : '免费')

@@ -1,6 +1,12 @@
 // The plaza's calls beyond the plain methods of `apiClient`.
+
+import {
+  type PlazaRole,
+  type PlazaRoleData,
+  plazaRoleDataOf,
+  plazaRoleOf,
+} from '../../../contract/characters/plaza.ts'
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { type PlazaRole, type PlazaRoleData, plazaRoleDataOf, plazaRoleOf } from '../../../contract/plaza.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { askOnce } from '../../shell/requests/requestTable.ts'
 import { plazaAssetUrl } from './roles.ts'

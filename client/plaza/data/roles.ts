@@ -1,6 +1,7 @@
 // What every screen of the plaza needs to know about a role: its pictures, its voice, its place in a list.
+
+import { type PlazaRole, roleVoiceOf, VOICED_WEIGHT } from '../../../contract/characters/plaza.ts'
 import { fieldsOf, recordOf } from '../../../contract/fields.ts'
-import { type PlazaRole, roleVoiceOf, VOICED_WEIGHT } from '../../../contract/plaza.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { mediaStorageBase } from '../../shell/config.ts'
 

@@ -1,4 +1,6 @@
 // The plaza's records on the device that are read at each use. A missing or damaged one reads as empty.
+
+import { type PlazaRole, plazaRoleOf } from '../../../contract/characters/plaza.ts'
 import {
   fieldsOf,
   listOf,
@@ -8,7 +10,6 @@ import {
   recordOf,
   textOf,
 } from '../../../contract/fields.ts'
-import { type PlazaRole, plazaRoleOf } from '../../../contract/plaza.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS, formatTime } from '../../kit/time.ts'
 

@@ -1,6 +1,6 @@
 import { computed, ref, type ShallowRef } from 'vue'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
-import type { PlazaRole } from '../../../contract/plaza.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { tokenUserId } from '../../shell/requests/loginTokens.ts'
 import { cachedProfile } from '../../shell/stores/profileCache.ts'

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
+import { type PlazaRole, plazaRoleOf } from '../../../contract/characters/plaza.ts'
 import { idOf, listOf, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { type PlazaRole, plazaRoleOf } from '../../../contract/plaza.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import {

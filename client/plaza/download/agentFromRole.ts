@@ -1,5 +1,5 @@
-import type { Agent, VoiceSetting } from '../../../contract/agent.ts'
-import type { PlazaRole, PlazaRoleData, RoleVoice } from '../../../contract/plaza.ts'
+import type { Agent, VoiceSetting } from '../../../contract/characters/agent.ts'
+import type { PlazaRole, PlazaRoleData, RoleVoice } from '../../../contract/characters/plaza.ts'
 import type { VoiceSlot } from '../../media/studio/voiceSlots.ts'
 import { plazaAssetUrl } from '../data/roles.ts'
 

@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
-import type { VoiceSetting } from '../../../contract/agent.ts'
+import type { VoiceSetting } from '../../../contract/characters/agent.ts'
+import { voiceCatalogueOf } from '../../../contract/chat/publicVoice.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { voicePrices } from '../../../contract/prices.ts'
-import { voiceCatalogueOf } from '../../../contract/publicVoice.ts'
+import { voicePrices } from '../../../contract/money/prices.ts'
 import {
   loadVoiceSlots,
   saveVoiceSlots,

@@ -1,5 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
-import { recordOf, textOf } from '../../../contract/fields.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import {
   MOST_TAGS,
   type PlazaRole,
@@ -7,7 +6,8 @@ import {
   plazaTagList,
   type RoleVoice,
   roleVoiceOf,
-} from '../../../contract/plaza.ts'
+} from '../../../contract/characters/plaza.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
 import type { VoiceSlot } from '../../media/studio/voiceSlots.ts'
 import { plazaAssetUrl } from '../data/roles.ts'
 

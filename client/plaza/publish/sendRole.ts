@@ -1,13 +1,13 @@
 // The requests of one publish, in their order: pictures, greeting, data file, then the role itself.
-import type { Agent } from '../../../contract/agent.ts'
-import { recordOf, textOf } from '../../../contract/fields.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import {
   LONGEST_COLLECTION,
   type PlazaRoleData,
   type RoleFileName,
   roleFileTypes,
   roleFolder,
-} from '../../../contract/plaza.ts'
+} from '../../../contract/characters/plaza.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
 import { mediaStorageBase } from '../../shell/config.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'

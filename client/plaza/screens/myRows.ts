@@ -1,5 +1,5 @@
-import { displayedAgent } from '../../../contract/agent.ts'
-import { type PlazaRole, plazaRoleOf, roleFolder } from '../../../contract/plaza.ts'
+import { displayedAgent } from '../../../contract/characters/agent.ts'
+import { type PlazaRole, plazaRoleOf, roleFolder } from '../../../contract/characters/plaza.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { agentStore, isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { browseAge, priceText } from '../data/labels.ts'

@@ -1,6 +1,6 @@
-import type { FeedbackSubmission } from '../../../contract/feedback.ts'
+import type { FeedbackSubmission } from '../../../contract/account/feedback.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import type { PlazaRole } from '../../../contract/plaza.ts'
 import { sendFeedback } from '../../profile/support/feedbackClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'

@@ -1,5 +1,5 @@
+import type { RoleVoice } from '../../../contract/characters/plaza.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import type { RoleVoice } from '../../../contract/plaza.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
 

@@ -1,7 +1,7 @@
-import { safetyOf } from '../../../contract/chat.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
+import { safetyOf } from '../../../contract/chat/chat.ts'
+import type { HistoryLine } from '../../../contract/chat/privateChat.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import type { PlazaRole } from '../../../contract/plaza.ts'
-import type { HistoryLine } from '../../../contract/privateChat.ts'
 import { stickerMark } from '../../conversation/chatkit/markup/builtinStickerTable.ts'
 import type { PlazaTrialMessage } from '../data/storedRecords.ts'
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
+import { type PlazaRole, TRIAL_LINES, TRIAL_PREFIX } from '../../../contract/characters/plaza.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { type PlazaRole, TRIAL_LINES, TRIAL_PREFIX } from '../../../contract/plaza.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { privateChatClient } from '../../private_chat/privateChatClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'

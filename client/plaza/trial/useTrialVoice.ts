@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { playSound } from '../../media/voice/playback.ts'

@@ -1,4 +1,4 @@
-import { privateChatEventOf } from '../../../contract/privateChat.ts'
+import { privateChatEventOf } from '../../../contract/chat/privateChat.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'

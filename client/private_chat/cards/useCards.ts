@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { MusicCard } from '../../../contract/chat.ts'
+import type { MusicCard } from '../../../contract/chat/chat.ts'
 import { textOf } from '../../../contract/fields.ts'
 import {
   privateStarCard,

@@ -1,4 +1,4 @@
-import { ID_DIGEST } from '../../../contract/privateChat.ts'
+import { ID_DIGEST } from '../../../contract/chat/privateChat.ts'
 import { liftImages, type PrivateMessage } from './privateMessage.ts'
 
 /** The service's side of a private chat. */

@@ -1,5 +1,5 @@
+import { idFromTime } from '../../../contract/chat/privateChat.ts'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
-import { idFromTime } from '../../../contract/privateChat.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { privateChatKey } from '../../shell/stores/privateChats.ts'
 import { type PrivateMessage, storedFormOf } from './privateMessage.ts'

@@ -1,6 +1,6 @@
-import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/chat.ts'
+import { chatTsToMillis, type GiftBox, type MusicCard } from '../../../contract/chat/chat.ts'
+import { type CopiedMessage, idFromTime } from '../../../contract/chat/privateChat.ts'
 import { fieldsOf, listOf, optionalNumber, optionalText, textOf, textsOf } from '../../../contract/fields.ts'
-import { type CopiedMessage, idFromTime } from '../../../contract/privateChat.ts'
 import type { StarCard } from '../../conversation/chatkit/coins/starCard.ts'
 import { replaceEnded } from '../../conversation/chatkit/markup/markup.ts'
 import { isPutIn } from '../../conversation/chatkit/markup/markupRules.ts'

@@ -1,10 +1,10 @@
-import { listOf, recordOf } from '../../../contract/fields.ts'
 import {
   type ProactiveSettingsUpdate,
   proactiveStatusOf,
   recurringTaskOf,
   scheduledTaskOf,
-} from '../../../contract/proactive.ts'
+} from '../../../contract/chat/proactive.ts'
+import { listOf, recordOf } from '../../../contract/fields.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 
 interface NewTask {

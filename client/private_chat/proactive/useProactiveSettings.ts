@@ -1,5 +1,9 @@
 import { onMounted, reactive } from 'vue'
-import type { ProactiveAgent, ProactiveSettingsUpdate, ProactiveStatus } from '../../../contract/proactive.ts'
+import type {
+  ProactiveAgent,
+  ProactiveSettingsUpdate,
+  ProactiveStatus,
+} from '../../../contract/chat/proactive.ts'
 import { callNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'

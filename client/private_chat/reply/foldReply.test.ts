@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { privateChatEventOf } from '../../../contract/privateChat.ts'
+import { privateChatEventOf } from '../../../contract/chat/privateChat.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { foldReply, newReply } from './foldReply.ts'
 import { splitReplyIntoBubbles } from './replySplit.ts'

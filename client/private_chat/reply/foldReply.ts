@@ -1,4 +1,4 @@
-import type { PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
+import type { PrivateChatStreamEvent } from '../../../contract/chat/privateChat.ts'
 import { MOST_BUBBLES, splitReplyIntoBubbles, takeFinishedSentences } from './replySplit.ts'
 
 interface Reply {

@@ -1,5 +1,5 @@
+import type { PrivateChatRequest } from '../../../contract/chat/privateChat.ts'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
-import type { PrivateChatRequest } from '../../../contract/privateChat.ts'
 import { sleep } from '../../kit/time.ts'
 import { privateChatClient } from '../privateChatClient.ts'
 

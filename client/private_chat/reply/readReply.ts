@@ -1,4 +1,4 @@
-import { type PrivateChatStreamEvent, privateChatEventOf } from '../../../contract/privateChat.ts'
+import { type PrivateChatStreamEvent, privateChatEventOf } from '../../../contract/chat/privateChat.ts'
 import { contextTiersOf } from '../../conversation/chatkit/memory/contextTiers.ts'
 import {
   countMemoryTip,

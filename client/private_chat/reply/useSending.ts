@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/privateChat.ts'
+import { type PrivateChatRequest, SENT_HISTORY } from '../../../contract/chat/privateChat.ts'
 import { reportChat } from '../../conversation/chatkit/reportChat.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { showToast } from '../../shell/notices/notices.ts'

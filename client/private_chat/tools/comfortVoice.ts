@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { cleanTtsText } from '../../conversation/chatkit/speechText.ts'
 import { playComfortVoice } from '../../media/voice/comfortVoice.ts'
 import { voiceOfFirst } from '../../media/voice/speakerVoice.ts'

@@ -1,7 +1,7 @@
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
+import type { ProactiveCheckRequest } from '../../../contract/chat/privateChat.ts'
+import type { ProactiveStatus } from '../../../contract/chat/proactive.ts'
 import { numberOf } from '../../../contract/fields.ts'
-import type { ProactiveCheckRequest } from '../../../contract/privateChat.ts'
-import type { ProactiveStatus } from '../../../contract/proactive.ts'
 import { historyText } from '../cards/cardTexts.ts'
 import type { PrivateMessage } from '../history/privateMessage.ts'
 

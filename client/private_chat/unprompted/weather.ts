@@ -1,5 +1,5 @@
+import type { WeatherRecord } from '../../../contract/chat/privateChat.ts'
 import { optionalNumber, recordOf } from '../../../contract/fields.ts'
-import type { WeatherRecord } from '../../../contract/privateChat.ts'
 import { askForecast, askPlaceName, askPosition, homeCondition, type Position } from '../../home/weather.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'

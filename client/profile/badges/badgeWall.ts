@@ -1,4 +1,4 @@
-import { type Achievement, isBadgeInProgress } from '../../../contract/badges.ts'
+import { type Achievement, isBadgeInProgress } from '../../../contract/play/badges.ts'
 import { localDate, toMillis } from '../../kit/time.ts'
 
 /** A category's place here is its group number. */

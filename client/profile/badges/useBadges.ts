@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
-import { type Achievement, achievementOf, countBadges } from '../../../contract/badges.ts'
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { type Achievement, achievementOf, countBadges } from '../../../contract/play/badges.ts'
 import { once } from '../../shell/requests/requestTable.ts'
 import { namesIn, walletClient } from '../wallet/walletClient.ts'
 

@@ -1,5 +1,5 @@
-import { type CheckinStatus, checkinStatusOf } from '../../../contract/checkin.ts'
 import { numberOf } from '../../../contract/fields.ts'
+import { type CheckinStatus, checkinStatusOf } from '../../../contract/money/checkin.ts'
 import { creditsRequest } from '../creditsRequest.ts'
 import { refusalLine, useAction } from './useAction.ts'
 import type { CreditsCentre } from './useCreditsCentre.ts'

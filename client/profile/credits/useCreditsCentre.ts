@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
-import type { CheckinStatus } from '../../../contract/checkin.ts'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
+import type { CheckinStatus } from '../../../contract/money/checkin.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
-import { newcomerGift } from '../../../contract/credits.ts'
 import { numberOf, textOf } from '../../../contract/fields.ts'
+import { newcomerGift } from '../../../contract/money/credits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { creditsRequest, loadQuietly } from '../creditsRequest.ts'
 

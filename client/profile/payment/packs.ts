@@ -1,4 +1,4 @@
-import { CREDITS_PER_YUAN, packAmounts, topUpLimits } from '../../../contract/credits.ts'
+import { CREDITS_PER_YUAN, packAmounts, topUpLimits } from '../../../contract/money/credits.ts'
 
 export interface RechargePack {
   /** In yuan. */

@@ -1,5 +1,5 @@
-import { packAmounts } from '../../../contract/credits.ts'
 import { idOf, textOf } from '../../../contract/fields.ts'
+import { packAmounts } from '../../../contract/money/credits.ts'
 import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { at } from '../../shell/requests/requestTable.ts'

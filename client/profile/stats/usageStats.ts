@@ -1,5 +1,5 @@
+import { sumOfRows, type UsageStats, type UsageStatsRow } from '../../../contract/account/usageStats.ts'
 import { type Fields, idOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { sumOfRows, type UsageStats, type UsageStatsRow } from '../../../contract/usageStats.ts'
 import { toMillis } from '../../kit/time.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { percentOf } from '../figures.ts'

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
+import { usageStatsOf } from '../../../contract/account/usageStats.ts'
 import { fieldsOf, listOf, recordOf } from '../../../contract/fields.ts'
-import { usageStatsOf } from '../../../contract/usageStats.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { dayStart, localDate } from '../../kit/time.ts'
 import { checked } from '../../shell/requests/requestTable.ts'

@@ -1,5 +1,5 @@
-import { turnPrices, voicePrices } from '../../../contract/prices.ts'
-import { LONGEST_READING } from '../../../contract/speech.ts'
+import { LONGEST_READING } from '../../../contract/chat/speech.ts'
+import { turnPrices, voicePrices } from '../../../contract/money/prices.ts'
 
 export const faqEntries = [
   {

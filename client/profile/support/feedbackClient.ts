@@ -1,4 +1,4 @@
-import { type FeedbackSubmission, feedbackItemOf } from '../../../contract/feedback.ts'
+import { type FeedbackSubmission, feedbackItemOf } from '../../../contract/account/feedback.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
 import { once, sendOnce } from '../../shell/requests/requestTable.ts'
 

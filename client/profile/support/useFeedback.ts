@@ -4,7 +4,7 @@ import {
   type FeedbackSubmission,
   feedbackTooShort,
   SHORTEST_FEEDBACK,
-} from '../../../contract/feedback.ts'
+} from '../../../contract/account/feedback.ts'
 import { textOf } from '../../../contract/fields.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
 import { isLongText, useUnsaved } from '../../kit/unsaved.ts'

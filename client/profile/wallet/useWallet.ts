@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
-import { COINS_PER_CREDIT, isCoinAmount, type StarWalletEntry } from '../../../contract/coins.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { COINS_PER_CREDIT, isCoinAmount, type StarWalletEntry } from '../../../contract/money/coins.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { namesIn, readCredits, readWallet, walletClient } from './walletClient.ts'

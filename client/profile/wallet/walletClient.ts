@@ -1,6 +1,6 @@
-import { type StarWallet, starWalletOf } from '../../../contract/coins.ts'
 import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
+import { type StarWallet, starWalletOf } from '../../../contract/money/coins.ts'
+import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { once } from '../../shell/requests/requestTable.ts'
 

@@ -1,5 +1,5 @@
 // How the wallet's log is put into words.
-import type { StarWalletEntry } from '../../../contract/coins.ts'
+import type { StarWalletEntry } from '../../../contract/money/coins.ts'
 import { clockTime, daysBetween, formatTime, parseLocalTime } from '../../kit/time.ts'
 
 const labels = new Map(

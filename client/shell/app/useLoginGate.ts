@@ -1,7 +1,7 @@
 import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
 import { tabStorage } from '../../kit/storage.ts'
 import { sleep } from '../../kit/time.ts'
-import { holdsTypedText } from '../../kit/ui/layers.ts'
+import { holdsTypedText } from '../../kit/ui/layers/layers.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { closeNotices, showToast } from '../notices/notices.ts'

@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import { closeTopLayer } from '../../kit/ui/layers.ts'
+import { closeTopLayer } from '../../kit/ui/layers/layers.ts'
 import { setStoryTop } from '../frame/storyTop.ts'
 import type { SpentCard } from '../notices/chatcard.ts'
 import { runStep } from '../steps.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { OTHERS_KEY } from '../../../contract/backup.ts'
+import { OTHERS_KEY } from '../../../contract/account/backup.ts'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { entry, question } from '../notices/notices.ts'

@@ -1,4 +1,4 @@
-import { backupPlanOf, cloudListOf, DEVICE_KEY } from '../../../contract/backup.ts'
+import { backupPlanOf, cloudListOf, DEVICE_KEY } from '../../../contract/account/backup.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'

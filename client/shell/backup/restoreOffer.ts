@@ -1,4 +1,4 @@
-import type { CloudBackup } from '../../../contract/backup.ts'
+import type { CloudBackup } from '../../../contract/account/backup.ts'
 import { numberOf, recordOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'

@@ -1,4 +1,4 @@
-import { type BackupSnapshot, otherSnapshots } from '../../../contract/backup.ts'
+import { type BackupSnapshot, otherSnapshots } from '../../../contract/account/backup.ts'
 import { fieldsOf, idOf, listOf, recordOf } from '../../../contract/fields.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { holdsDefault } from '../../kit/storedDefaults.ts'

@@ -1,4 +1,4 @@
-import { closeTopLayer } from '../../kit/ui/layers.ts'
+import { closeTopLayer } from '../../kit/ui/layers/layers.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { createBackTarget, router } from '../router.ts'
 import { userStore } from '../stores/userStore.ts'

@@ -1,5 +1,5 @@
-import { type Agent, displayedAgent } from '../../../contract/agent.ts'
-import { voicePrices } from '../../../contract/prices.ts'
+import { type Agent, displayedAgent } from '../../../contract/characters/agent.ts'
+import { voicePrices } from '../../../contract/money/prices.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import type { MorePanelHero, MorePanelItem } from '../morePanel.ts'
 import type { ChatInfo } from '../stores/chatInfo.ts'

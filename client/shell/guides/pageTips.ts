@@ -1,4 +1,4 @@
-import { dailyPrices, turnPrices } from '../../../contract/prices.ts'
+import { dailyPrices, turnPrices } from '../../../contract/money/prices.ts'
 
 export interface PageTip {
   /** Selects the element that the tip is about. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type Agent, agentOf } from '../../../contract/agent.ts'
+import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { type FakeRequest, fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { agentStore } from './agentStore.ts'
 import { favoritesStore } from './favourites.ts'

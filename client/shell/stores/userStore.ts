@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { creditsBalanceOf } from '../../../contract/moneyReplies.ts'
+import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
 import { authHeaders } from '../requests/loginTokens.ts'

@@ -1,6 +1,7 @@
 // What the update prompt and the settings pages share about the phone application's package.
+
+import { updateCheckResultOf } from '../../../contract/account/updates.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { updateCheckResultOf } from '../../../contract/updates.ts'
 import { callNative } from '../native/nativeBridge.ts'
 import { sendOnce } from '../requests/requestTable.ts'
 

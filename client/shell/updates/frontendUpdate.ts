@@ -1,5 +1,5 @@
+import { type FrontendManifest, frontendManifestOf } from '../../../contract/account/updates.ts'
 import { numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { type FrontendManifest, frontendManifestOf } from '../../../contract/updates.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { FrontendManifest } from '../../../contract/updates.ts'
+import type { FrontendManifest } from '../../../contract/account/updates.ts'
 
 export interface UpdateInfo {
   current_version: string

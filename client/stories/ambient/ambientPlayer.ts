@@ -1,6 +1,6 @@
 // Plays a story's ambient music on one looping audio element, which lives as long as the application.
 import { oneOf, recordOf, textsOf } from '../../../contract/fields.ts'
-import { type AmbientSceneKey, ambientSceneKeys } from '../../../contract/story.ts'
+import { type AmbientSceneKey, ambientSceneKeys } from '../../../contract/play/story.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { type AmbientTrack, ambientHash, ambientTracks, trackIdsOf } from './ambientScenes.ts'

@@ -1,6 +1,6 @@
 // Sorts a story's world into a scene of ambient music, and picks its track.
 import { oneOf } from '../../../contract/fields.ts'
-import { type AmbientSceneKey, ambientSceneKeys, type StoryWorld } from '../../../contract/story.ts'
+import { type AmbientSceneKey, ambientSceneKeys, type StoryWorld } from '../../../contract/play/story.ts'
 import { stockMusicBase } from '../../shell/config.ts'
 
 export interface AmbientTrack {

@@ -1,4 +1,4 @@
-import type { ChronicleEntry, Memento, StoryRecord } from '../../../contract/story.ts'
+import type { ChronicleEntry, Memento, StoryRecord } from '../../../contract/play/story.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
 
 export const LONGEST_NAME = 12

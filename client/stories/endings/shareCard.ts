@@ -1,5 +1,5 @@
 // The picture by which a story is shared. It leaves the app, so its colours don't follow the theme.
-import type { StoryRecord } from '../../../contract/story.ts'
+import type { StoryRecord } from '../../../contract/play/story.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { wrapLines } from '../book/painting.ts'
 

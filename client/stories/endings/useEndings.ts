@@ -1,6 +1,6 @@
 // Mementos, the reader's vote and the share card.
 import { reactive, ref, watch } from 'vue'
-import type { ChronicleEntry, Memento, StoryCollection } from '../../../contract/story.ts'
+import type { ChronicleEntry, Memento, StoryCollection } from '../../../contract/play/story.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'

@@ -12,7 +12,7 @@ import {
   storyProps,
   type Verdict,
   verdicts,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { emptyText } from '../../kit/failedLoads.ts'
 import { clamp } from '../../kit/numbers.ts'
 

@@ -8,7 +8,7 @@ import type {
   StoryStreamEvent,
   StorySummary,
   StoryTurnRequest,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
 import { collectionOf } from '../records.ts'
 import type { ChapterEndCard } from '../turns/foldEvent.ts'

@@ -1,5 +1,5 @@
-import type { ListedSkill } from '../../../contract/skill.ts'
-import type { CastMember } from '../../../contract/story.ts'
+import type { ListedSkill } from '../../../contract/characters/skill.ts'
+import type { CastMember } from '../../../contract/play/story.ts'
 import { cssUrl } from '../../kit/addresses.ts'
 import { at } from '../../shell/requests/requestTable.ts'
 

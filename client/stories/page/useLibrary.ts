@@ -1,5 +1,5 @@
 // The lists that the story page loads: the user's stories, presets, own characters and the collection.
-import { listedSkillsOf } from '../../../contract/skill.ts'
+import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { storyClient } from '../storyClient.ts'

@@ -1,6 +1,6 @@
 // Every way into a story and out of it.
 import { useRoute, useRouter } from 'vue-router'
-import type { StoryRecord } from '../../../contract/story.ts'
+import type { StoryRecord } from '../../../contract/play/story.ts'
 import { pick } from '../../kit/chance.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'

@@ -6,7 +6,7 @@ import {
   type StoryShopItem,
   type StoryState,
   storyProps,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'

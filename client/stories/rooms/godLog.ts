@@ -1,5 +1,5 @@
 // The last events of possession rooms, kept on the window for diagnostics.
-import type { GodState, StoryTurnRequest } from '../../../contract/story.ts'
+import type { GodState, StoryTurnRequest } from '../../../contract/play/story.ts'
 import { formatTime } from '../../kit/time.ts'
 
 type GodLogEntry = { t: string; ev: string } & Record<string, unknown>

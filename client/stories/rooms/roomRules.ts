@@ -1,5 +1,5 @@
 // What the screens of a possession room derive from the score that the service keeps.
-import type { GodState } from '../../../contract/story.ts'
+import type { GodState } from '../../../contract/play/story.ts'
 
 export const LAYERS = 3
 export const MOST_LINES = 3

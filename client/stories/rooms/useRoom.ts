@@ -1,6 +1,6 @@
 // Possession rooms: starting one, and the player's actions, which wait here until a turn takes them.
 import { computed, shallowReactive, watch } from 'vue'
-import type { SideCard, StoryPreset } from '../../../contract/story.ts'
+import type { SideCard, StoryPreset } from '../../../contract/play/story.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'

@@ -1,5 +1,5 @@
 // How story saves become the books of the study.
-import type { StoryKind, StoryPreset, StorySummary } from '../../../contract/story.ts'
+import type { StoryKind, StoryPreset, StorySummary } from '../../../contract/play/story.ts'
 
 export const storyKinds: StoryKind[] = ['original', 'fanfic', 'god', 'ensemble']
 

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { listOf, recordOf } from '../../../contract/fields.ts'
-import type { StorySummary } from '../../../contract/story.ts'
+import type { StorySummary } from '../../../contract/play/story.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'

@@ -1,4 +1,4 @@
-import type { ChapterBill, StoryRecord, StoryStreamEvent, StoryTurn } from '../../../contract/story.ts'
+import type { ChapterBill, StoryRecord, StoryStreamEvent, StoryTurn } from '../../../contract/play/story.ts'
 
 export interface ChapterEndCard {
   /** The chapter just ended. */

@@ -1,5 +1,5 @@
 // The typewriter: shows the entries of a turn one after another, character by character.
-import type { StoryTurn } from '../../../contract/story.ts'
+import type { StoryTurn } from '../../../contract/play/story.ts'
 
 const BETWEEN_ENTRIES_MS = 360
 

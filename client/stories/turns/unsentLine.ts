@@ -1,5 +1,5 @@
 // The line of a turn waits on the device until the turn is whole, also while its story is closed.
-import type { StoryRecord } from '../../../contract/story.ts'
+import type { StoryRecord } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 const keyOf = (id: string) => `st_unsent_${id}` as const

@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import type { StoryCheckpoint } from '../../../contract/story.ts'
+import type { StoryCheckpoint } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'

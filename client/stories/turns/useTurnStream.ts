@@ -1,8 +1,13 @@
 // Sends a turn, and applies its stream to the open story.
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { storyPrices } from '../../../contract/prices.ts'
-import type { StoryRecord, StoryStreamEvent, StoryTurn, StoryTurnRequest } from '../../../contract/story.ts'
+import { storyPrices } from '../../../contract/money/prices.ts'
+import type {
+  StoryRecord,
+  StoryStreamEvent,
+  StoryTurn,
+  StoryTurnRequest,
+} from '../../../contract/play/story.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
 import { sleep } from '../../kit/time.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'

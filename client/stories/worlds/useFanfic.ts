@@ -1,6 +1,6 @@
 // Continuing a pasted passage.
 import { reactive } from 'vue'
-import type { Difficulty } from '../../../contract/story.ts'
+import type { Difficulty } from '../../../contract/play/story.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { takePassage } from '../fanficHandoff.ts'
 import type { StoryCore } from '../page/pageState.ts'

@@ -1,6 +1,6 @@
 // The world wizard: a description is read, people are proposed, and the story is created.
 import { reactive, ref } from 'vue'
-import type { CastProposal, StoryCollection } from '../../../contract/story.ts'
+import type { CastProposal, StoryCollection } from '../../../contract/play/story.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'

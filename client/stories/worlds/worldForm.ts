@@ -5,7 +5,7 @@ import type {
   Difficulty,
   FallRule,
   StoryRecord,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { pickAmbientScene } from '../ambient/ambientScenes.ts'
 
 export const SHORTEST_DESCRIPTION = 30

@@ -1,4 +1,4 @@
-import type { Difficulty, FallRule } from '../../../contract/story.ts'
+import type { Difficulty, FallRule } from '../../../contract/play/story.ts'
 
 interface Option<Value> {
   value: Value

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import * as v from 'valibot'
-import type { BackupSnapshot } from '../../../contract/backup.ts'
+import type { BackupSnapshot } from '../../../contract/account/backup.ts'
 import { type AuthEnv, endLogin, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import type { Service } from '../../service.ts'

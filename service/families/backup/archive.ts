@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import * as v from 'valibot'
-import type { BackupSnapshot } from '../../../contract/backup.ts'
+import type { BackupSnapshot } from '../../../contract/account/backup.ts'
 import { textOf } from '../../../contract/fields.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { itemsOf } from '../../guards/jsonShape.ts'

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
-import { type BackupSnapshot, type CloudBackup, OTHERS_KEY } from '../../../contract/backup.ts'
+import { type BackupSnapshot, type CloudBackup, OTHERS_KEY } from '../../../contract/account/backup.ts'
 import { type BackupCloud, DRAFT } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
 import { originOf } from '../../store/archive/parts.ts'

@@ -1,9 +1,9 @@
 // A data folder and its copies, on which an account goes on apart.
 import { randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
-import { DEVICE_KEY, otherSnapshots } from '../../../contract/backup.ts'
-import type { PlazaRoleData } from '../../../contract/plaza.ts'
-import type { CopiedMessage } from '../../../contract/privateChat.ts'
+import { DEVICE_KEY, otherSnapshots } from '../../../contract/account/backup.ts'
+import type { PlazaRoleData } from '../../../contract/characters/plaza.ts'
+import type { CopiedMessage } from '../../../contract/chat/privateChat.ts'
 import { contextTiers } from '../../store/accounts/contextTiers.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { type Listing, plazaRoles } from '../../store/characters/plazaRoles.ts'

@@ -1,4 +1,9 @@
-import { type BackupSnapshot, DEVICE_KEY, OTHERS_KEY, otherSnapshots } from '../../../contract/backup.ts'
+import {
+  type BackupSnapshot,
+  DEVICE_KEY,
+  OTHERS_KEY,
+  otherSnapshots,
+} from '../../../contract/account/backup.ts'
 
 /** So many other devices are kept, those that were backed up last. */
 const MOST_DEVICES = 5

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { newcomerGift } from '../../../contract/credits.ts'
+import { newcomerGift } from '../../../contract/money/credits.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { backupCloud } from '../../outside/backupCloud.ts'
 import { objectStorage } from '../../outside/storage.ts'

@@ -1,6 +1,6 @@
 // The account's standing as a document of JSON lines: a head, the files of its published roles, then its rows. It only
 // ever exists encrypted, so unlike an export it is read without checks.
-import { roleFolder } from '../../../contract/plaza.ts'
+import { roleFolder } from '../../../contract/characters/plaza.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import type { Service } from '../../service.ts'
 import type { TablePart } from '../../store/archive/parts.ts'

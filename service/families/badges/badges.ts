@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { type Achievement, countBadges } from '../../../contract/badges.ts'
+import { type Achievement, countBadges } from '../../../contract/play/badges.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
 import { achievementCatalogue } from '../../simulation/achievements.ts'

@@ -1,5 +1,5 @@
-import type { ChannelKind, ChannelRole } from '../../../contract/channels.ts'
-import { QQ_AGENT_PREFIX } from '../../../contract/channels.ts'
+import type { ChannelKind, ChannelRole } from '../../../contract/account/channels.ts'
+import { QQ_AGENT_PREFIX } from '../../../contract/account/channels.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { messengerStandIn } from '../../outside/messenger/standIn.ts'
 import type { Service } from '../../service.ts'

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ChannelKind, QqChannelState, WechatChannelState } from '../../../contract/channels.ts'
+import type { ChannelKind, QqChannelState, WechatChannelState } from '../../../contract/account/channels.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { loginCookie } from '../../guards/authentication.ts'

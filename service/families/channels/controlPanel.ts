@@ -1,4 +1,4 @@
-import { PANEL_WORD, panelCommands } from '../../../contract/channels.ts'
+import { PANEL_WORD, panelCommands } from '../../../contract/account/channels.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { type Channel, channels } from '../../store/chats/channels.ts'

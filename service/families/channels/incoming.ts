@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { PANEL_WORD } from '../../../contract/channels.ts'
+import { PANEL_WORD } from '../../../contract/account/channels.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'

@@ -1,6 +1,6 @@
+import { LONGEST_READING } from '../../../contract/chat/speech.ts'
 import { textOf } from '../../../contract/fields.ts'
-import { voicePrices } from '../../../contract/prices.ts'
-import { LONGEST_READING } from '../../../contract/speech.ts'
+import { voicePrices } from '../../../contract/money/prices.ts'
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { OutgoingMessage } from '../../outside/messenger/messenger.ts'

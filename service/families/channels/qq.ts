@@ -6,8 +6,8 @@ import {
   QQ_MOST_SEGMENTS,
   type QqBindSession,
   type QqChannelState,
-} from '../../../contract/channels.ts'
-import { voicePrices } from '../../../contract/prices.ts'
+} from '../../../contract/account/channels.ts'
+import { voicePrices } from '../../../contract/money/prices.ts'
 import { assertAdult } from '../../guards/adults.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'

@@ -1,4 +1,4 @@
-import { type ChannelKind, QQ_MOST_SEGMENTS } from '../../../contract/channels.ts'
+import { type ChannelKind, QQ_MOST_SEGMENTS } from '../../../contract/account/channels.ts'
 import { filledLines } from '../../text.ts'
 import { withNamedMedia } from '../../writer/markup.ts'
 

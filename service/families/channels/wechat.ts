@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
-import type { WechatChannelState } from '../../../contract/channels.ts'
+import type { WechatChannelState } from '../../../contract/account/channels.ts'
 import { assertAdult } from '../../guards/adults.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

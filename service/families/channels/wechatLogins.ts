@@ -1,4 +1,4 @@
-import type { WechatLoginState } from '../../../contract/channels.ts'
+import type { WechatLoginState } from '../../../contract/account/channels.ts'
 import type { MessengerLogin } from '../../outside/messenger/messenger.ts'
 import type { Service } from '../../service.ts'
 import type { Login } from '../../store/accounts/logins.ts'

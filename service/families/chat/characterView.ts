@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { MUSIC_TURN_PREFIX } from '../../../contract/privateChat.ts'
+import { MUSIC_TURN_PREFIX } from '../../../contract/chat/privateChat.ts'
 import { chatPlaceOf, contextTierOf } from '../../money/chatTurn.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SkillMessage, SkillSendReply } from '../../../contract/chat.ts'
+import type { SkillMessage, SkillSendReply } from '../../../contract/chat/chat.ts'
 import { openAccount } from '../../seeds/newAccount.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'

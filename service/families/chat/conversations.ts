@@ -1,5 +1,5 @@
-import type { SkillSendReply } from '../../../contract/chat.ts'
-import { CALL_TURN_PREFIX } from '../../../contract/speech.ts'
+import type { SkillSendReply } from '../../../contract/chat/chat.ts'
+import { CALL_TURN_PREFIX } from '../../../contract/chat/speech.ts'
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'

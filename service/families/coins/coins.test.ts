@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { GiftShop } from '../../../contract/coins.ts'
+import type { GiftShop } from '../../../contract/money/coins.ts'
 import { seedCharacters } from '../../seeds/characters.ts'
 import { seedStarCoins } from '../../seeds/starCoins.ts'
 import { bonds } from '../../store/characters/bonds.ts'

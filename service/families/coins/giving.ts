@@ -1,5 +1,5 @@
-import { COINS_PER_CREDIT, coinsToExchange } from '../../../contract/coins.ts'
-import type { CoinShortfall } from '../../../contract/moneyReplies.ts'
+import { COINS_PER_CREDIT, coinsToExchange } from '../../../contract/money/coins.ts'
+import type { CoinShortfall } from '../../../contract/money/moneyReplies.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'

@@ -1,4 +1,4 @@
-import type { Gift } from '../../../contract/coins.ts'
+import type { Gift } from '../../../contract/money/coins.ts'
 import { pick, seededRandom } from '../../random.ts'
 import { festivalGifts, gifts, seasons } from '../../seeds/catalogue.ts'
 import { festivalsOn } from '../../simulation/days.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import { type CheckinReply, type CheckinStatus, signinRewardFor } from '../../../contract/checkin.ts'
-import { REPAIR_COST } from '../../../contract/prices.ts'
+import { type CheckinReply, type CheckinStatus, signinRewardFor } from '../../../contract/money/checkin.ts'
+import { REPAIR_COST } from '../../../contract/money/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'

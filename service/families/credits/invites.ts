@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { inviteRewards } from '../../../contract/credits.ts'
+import { inviteRewards } from '../../../contract/money/credits.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'

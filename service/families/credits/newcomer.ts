@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { newcomerGift } from '../../../contract/credits.ts'
+import { newcomerGift } from '../../../contract/money/credits.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { refusalBody } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'

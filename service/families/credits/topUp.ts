@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
-import { packAmounts, topUpLimits } from '../../../contract/credits.ts'
+import { packAmounts, topUpLimits } from '../../../contract/money/credits.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal, refusalBody } from '../../guards/refusal.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { GroupChatStreamEvent } from '../../../contract/groupChat.ts'
+import type { GroupChatStreamEvent } from '../../../contract/chat/groupChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { credits } from '../../store/money/credits.ts'

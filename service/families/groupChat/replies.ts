@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
-import { type GroupChatStreamEvent, NO_CREDITS } from '../../../contract/groupChat.ts'
-import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/moneyReplies.ts'
+import { type GroupChatStreamEvent, NO_CREDITS } from '../../../contract/chat/groupChat.ts'
+import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
-import { MOST_ROUNDS } from '../../../contract/groupChat.ts'
+import { LONGEST_MESSAGE } from '../../../contract/chat/chat.ts'
+import { MOST_ROUNDS } from '../../../contract/chat/groupChat.ts'
 import { HistoryText, newestLines, TextId, textUpTo } from '../../guards/schemas.ts'
 
 const Id = v.pipe(TextId, v.maxLength(200))

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { GeneratedImage } from '../../../contract/skill.ts'
+import type { GeneratedImage } from '../../../contract/characters/skill.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

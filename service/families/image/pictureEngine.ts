@@ -1,5 +1,5 @@
+import type { PortraitAnalysis } from '../../../contract/characters/skill.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
-import type { PortraitAnalysis } from '../../../contract/skill.ts'
 import { jsonIn } from '../../engines/checkedJson.ts'
 import { engines, ignoreModelFailure, ModelFailure } from '../../engines/engines.ts'
 import { drawPortrait } from '../../portraits/portrait.ts'

@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { ABSENT_TAG } from '../../../contract/skill.ts'
+import { ABSENT_TAG } from '../../../contract/characters/skill.ts'
 
 interface Picture {
   bytes: Uint8Array

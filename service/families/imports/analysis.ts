@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import type { AnalysisProgress, AnalysisResult } from '../../../contract/imports.ts'
+import type { AnalysisProgress, AnalysisResult } from '../../../contract/characters/imports.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import { promptRoomOf } from '../../engines/window.ts'
 import { clamp } from '../../numbers.ts'

@@ -6,7 +6,7 @@ import type {
   ChatArchiveDetail,
   CommitResult,
   ParsedConversation,
-} from '../../../contract/imports.ts'
+} from '../../../contract/characters/imports.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, checkedQuery, formFile, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import type { ArchivedMessage, CommitResult } from '../../../contract/imports.ts'
-import { deriveSlug, freeSlug } from '../../../contract/slugs.ts'
+import type { ArchivedMessage, CommitResult } from '../../../contract/characters/imports.ts'
+import { deriveSlug, freeSlug } from '../../../contract/characters/slugs.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import { characterRows } from '../../store/characters/characterRows.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { AnalysisProgress } from '../../../contract/imports.ts'
+import type { AnalysisProgress } from '../../../contract/characters/imports.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedForm, formFile } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'

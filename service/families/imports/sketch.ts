@@ -1,5 +1,5 @@
 // What stands in for a model's analysis: persona and memory from what can be counted in the text itself.
-import type { AnalysisResult } from '../../../contract/imports.ts'
+import type { AnalysisResult } from '../../../contract/characters/imports.ts'
 import { factsIn } from '../../writer/facts.ts'
 import { factWords } from '../../writer/factWords.ts'
 import { breathe } from './breathe.ts'

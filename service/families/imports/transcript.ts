@@ -1,5 +1,5 @@
 // The one text form in which every kind of file goes to the client and comes back for analysis.
-import { FILE_SEPARATOR } from '../../../contract/imports.ts'
+import { FILE_SEPARATOR } from '../../../contract/characters/imports.ts'
 import { localTime } from '../../store/localTime.ts'
 import { breathe, linesOf } from './breathe.ts'
 import { type Message, momentOf, SELF } from './readers/conversation.ts'

@@ -1,5 +1,5 @@
-import type { BigEvent, LifeProfile, LifeRecord } from '../../../contract/life.ts'
-import { dailyPrices } from '../../../contract/prices.ts'
+import type { BigEvent, LifeProfile, LifeRecord } from '../../../contract/characters/life.ts'
+import { dailyPrices } from '../../../contract/money/prices.ts'
 import { engines } from '../../engines/engines.ts'
 import { dailyFee } from '../../money/dailyFee.ts'
 import { paidWork } from '../../money/paidWork.ts'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type BigEvent, type LifeRecord, MAY_BE_MISSING } from '../../../contract/life.ts'
+import { type BigEvent, type LifeRecord, MAY_BE_MISSING } from '../../../contract/characters/life.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { seededRandom } from '../../random.ts'
 import { scheduler } from '../../scheduler.ts'

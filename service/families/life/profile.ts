@@ -1,4 +1,4 @@
-import type { LifeProfile } from '../../../contract/life.ts'
+import type { LifeProfile } from '../../../contract/characters/life.ts'
 import type { StoredCharacter } from '../../store/characters/characterRecord.ts'
 
 const isGiven = (value: unknown) => (typeof value === 'string' ? value.trim() !== '' : value != null)

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { UserMemory } from '../../../contract/memories.ts'
+import type { UserMemory } from '../../../contract/characters/memories.ts'
 import { createApp } from '../../app.ts'
 import { scheduler } from '../../scheduler.ts'
 import { agents } from '../../store/characters/agents.ts'

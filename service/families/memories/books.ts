@@ -1,5 +1,5 @@
 // The memory books, as the page lists them and as prompts get them. Both read the same rows, so they cannot disagree.
-import type { AgentMemory, UserMemory } from '../../../contract/memories.ts'
+import type { AgentMemory, UserMemory } from '../../../contract/characters/memories.ts'
 import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { type Fact, facts, type Learnt, type SharedFact } from '../../store/chats/facts.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UserMemory } from '../../../contract/memories.ts'
+import type { UserMemory } from '../../../contract/characters/memories.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'

@@ -1,6 +1,10 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type MemoryRoleSummary, memoryAccessLevels, type UserMemory } from '../../../contract/memories.ts'
+import {
+  type MemoryRoleSummary,
+  memoryAccessLevels,
+  type UserMemory,
+} from '../../../contract/characters/memories.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

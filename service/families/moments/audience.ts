@@ -1,5 +1,5 @@
-import { momentsVisibleDays } from '../../../contract/moments.ts'
-import { officialSlug } from '../../../contract/slugs.ts'
+import { momentsVisibleDays } from '../../../contract/characters/moments.ts'
+import { officialSlug } from '../../../contract/characters/slugs.ts'
 import type { Service } from '../../service.ts'
 import { bonds } from '../../store/characters/bonds.ts'
 import type { StoredCharacter } from '../../store/characters/characters.ts'

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { type MomentPost, USER } from '../../../contract/moments.ts'
+import { type MomentPost, USER } from '../../../contract/characters/moments.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { scheduler } from '../../scheduler.ts'
 import { seedCharacters } from '../../seeds/characters.ts'

@@ -5,7 +5,7 @@ import {
   type MomentPost,
   type MomentsAgent,
   USER,
-} from '../../../contract/moments.ts'
+} from '../../../contract/characters/moments.ts'
 import type { Service } from '../../service.ts'
 import type { Life } from '../../simulation/lifeState.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'

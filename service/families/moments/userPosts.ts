@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import * as v from 'valibot'
-import { momentLimits, visibilities } from '../../../contract/moments.ts'
+import { momentLimits, visibilities } from '../../../contract/characters/moments.ts'
 import { checkedBody, checkedForm, fileList } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
 import { Refusal } from '../../guards/refusal.ts'

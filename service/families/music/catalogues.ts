@@ -1,6 +1,6 @@
 // The public catalogues: how each is asked, and how its records become songs.
 import { idOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { type Song, webAddressOf } from '../../../contract/music.ts'
+import { type Song, webAddressOf } from '../../../contract/play/music.ts'
 import type { ServiceSettings } from '../../settings.ts'
 
 /** A song with the address of its audio, which only the service uses. */

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
-import type { Song } from '../../../contract/music.ts'
+import type { Song } from '../../../contract/play/music.ts'
 import { testService } from '../../testService.ts'
 
 const preview = {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { numberOf, oneOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { BUILT_IN, type Song } from '../../../contract/music.ts'
+import { BUILT_IN, type Song } from '../../../contract/play/music.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedForm, checkedQuery, formFile, wholeNumber } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

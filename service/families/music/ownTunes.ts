@@ -1,4 +1,4 @@
-import { BUILT_IN } from '../../../contract/music.ts'
+import { BUILT_IN } from '../../../contract/play/music.ts'
 import { tunes } from '../../writer/bundledMedia.ts'
 import type { Track } from './catalogues.ts'
 

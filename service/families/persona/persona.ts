@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { PERSONA_PRICE } from '../../../contract/prices.ts'
+import { PERSONA_PRICE } from '../../../contract/money/prices.ts'
 import { engines } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import type { PlazaRole } from '../../../contract/plaza.ts'
+import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { objectStorage } from '../../outside/storage.ts'
 import { scheduler } from '../../scheduler.ts'

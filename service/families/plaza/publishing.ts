@@ -7,8 +7,8 @@ import {
   type RoleVoice,
   roleFolder,
   roleVoiceOf,
-} from '../../../contract/plaza.ts'
-import { plazaPrices } from '../../../contract/prices.ts'
+} from '../../../contract/characters/plaza.ts'
+import { plazaPrices } from '../../../contract/money/prices.ts'
 import { ignoreModelFailure } from '../../engines/engines.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'

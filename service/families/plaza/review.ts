@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import type { PlazaRoleData } from '../../../contract/plaza.ts'
+import type { PlazaRoleData } from '../../../contract/characters/plaza.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { Listing, Review } from '../../store/characters/plazaRoles.ts'

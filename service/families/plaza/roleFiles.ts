@@ -4,7 +4,7 @@ import {
   type RoleFileName,
   roleFileTypes,
   roleFolder,
-} from '../../../contract/plaza.ts'
+} from '../../../contract/characters/plaza.ts'
 import { redrawnPicture } from '../../guards/redrawnPicture.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { objectStorage } from '../../outside/storage.ts'

@@ -1,4 +1,4 @@
-import { roleVoiceOf } from '../../../contract/plaza.ts'
+import { roleVoiceOf } from '../../../contract/characters/plaza.ts'
 import { speakLocally } from '../../engines/localVoice.ts'
 import type { ObjectMaker } from '../../outside/storage.ts'
 import { portraitSvg } from '../../portraits/portrait.ts'

@@ -1,5 +1,5 @@
-import type { Agent } from '../../../contract/agent.ts'
-import { TRIAL_LINES, TRIAL_PREFIX } from '../../../contract/plaza.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
+import { TRIAL_LINES, TRIAL_PREFIX } from '../../../contract/characters/plaza.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { plazaRoles } from '../../store/characters/plazaRoles.ts'

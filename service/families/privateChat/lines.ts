@@ -1,4 +1,4 @@
-import { type HistoryLine, SENT_HISTORY } from '../../../contract/privateChat.ts'
+import { type HistoryLine, SENT_HISTORY } from '../../../contract/chat/privateChat.ts'
 import type { Line } from '../../writer/scene.ts'
 
 /** The stored lines from before a request's history, which is too short for the higher context tiers. */

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Agent } from '../../../contract/agent.ts'
-import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/privateChat.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
+import type { CopiedMessage, PrivateChatStreamEvent } from '../../../contract/chat/privateChat.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { firstRoles } from '../../seeds/plaza/roles.ts'
 import { agents } from '../../store/characters/agents.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type CopiedMessage, idFromTime } from '../../../contract/privateChat.ts'
+import { type CopiedMessage, idFromTime } from '../../../contract/chat/privateChat.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checked, checkedBody, checkedQuery } from '../../guards/checkedBody.ts'

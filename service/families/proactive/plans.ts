@@ -1,5 +1,5 @@
-import { dailyPrices } from '../../../contract/prices.ts'
-import type { ProactiveAgent } from '../../../contract/proactive.ts'
+import type { ProactiveAgent } from '../../../contract/chat/proactive.ts'
+import { dailyPrices } from '../../../contract/money/prices.ts'
 import { dailyFee } from '../../money/dailyFee.ts'
 import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ProactiveStatus, RecurringTask, ScheduledTask } from '../../../contract/proactive.ts'
+import type { ProactiveStatus, RecurringTask, ScheduledTask } from '../../../contract/chat/proactive.ts'
 import { createApp } from '../../app.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { scheduler } from '../../scheduler.ts'

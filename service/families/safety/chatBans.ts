@@ -1,4 +1,4 @@
-import type { SafetyIntervention } from '../../../contract/chat.ts'
+import type { SafetyIntervention } from '../../../contract/chat/chat.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { Service } from '../../service.ts'
 import { type Ban, safetyRecords } from '../../store/chats/safety.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import { LONGEST_MESSAGE } from '../../../contract/chat/chat.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { ServerProfile, StartupData } from '../../../contract/account.ts'
+import type { ServerProfile, StartupData } from '../../../contract/account/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'

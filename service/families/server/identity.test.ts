@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { adultsOnly, checkResidentIdNumber } from '../../../contract/identity.ts'
+import { adultsOnly, checkResidentIdNumber } from '../../../contract/account/identity.ts'
 import { testService } from '../../testService.ts'
 
 /** The numbers with this birth date that pass, of all eleven possible last characters. */

@@ -5,7 +5,7 @@ import {
   checkResidentIdNumber,
   type RealnameStatus,
   realNameProblem,
-} from '../../../contract/identity.ts'
+} from '../../../contract/account/identity.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

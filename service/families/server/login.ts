@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { CarrierLoginReply } from '../../../contract/account.ts'
+import type { CarrierLoginReply } from '../../../contract/account/account.ts'
 import { type AuthEnv, endLogin, renewLogin } from '../../guards/authentication.ts'
 import type { GuessLimit } from '../../guards/limits.ts'
 import { hashPassword, isPassword } from '../../guards/passwords.ts'

@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import type { LoginReply } from '../../../contract/account.ts'
+import type { LoginReply } from '../../../contract/account/account.ts'
 import { beginLogin } from '../../guards/authentication.ts'
 import type { Service } from '../../service.ts'
 import type { Account } from '../../store/accounts/accounts.ts'

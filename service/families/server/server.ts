@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { chatCardStatusOf } from '../../../contract/chatCards.ts'
+import { chatCardStatusOf } from '../../../contract/chat/chatCards.ts'
 import type { AuthEnv } from '../../guards/authentication.ts'
 import { guessLimit } from '../../guards/limits.ts'
 import { cardBag } from '../../money/cardBag.ts'

@@ -1,4 +1,4 @@
-import type { PaidServiceKind } from '../../../contract/paidServices.ts'
+import type { PaidServiceKind } from '../../../contract/money/paidServices.ts'
 import type { Service } from '../../service.ts'
 import { lives } from '../../store/life/lives.ts'
 import { lifeKeeper } from '../life/keeper.ts'

@@ -1,4 +1,4 @@
-import { type AppSettings, storedKeyMark } from '../../../contract/settings.ts'
+import { type AppSettings, storedKeyMark } from '../../../contract/account/settings.ts'
 
 /** What a client may see: a mark in place of each model key. */
 export function withoutKeys(record: AppSettings): AppSettings {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { defaultModelEntry } from '../../../contract/defaultModel.ts'
-import { storedKeyMark } from '../../../contract/settings.ts'
+import { defaultModelEntry } from '../../../contract/account/defaultModel.ts'
+import { storedKeyMark } from '../../../contract/account/settings.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { developerLogin, testService } from '../../testService.ts'
 

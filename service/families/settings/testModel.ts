@@ -1,4 +1,4 @@
-import type { ModelTestResult } from '../../../contract/settings.ts'
+import type { ModelTestResult } from '../../../contract/account/settings.ts'
 import { engines, ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
 import type { Endpoint } from '../../settings.ts'

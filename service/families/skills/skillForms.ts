@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { imageSharings } from '../../../contract/skill.ts'
+import { imageSharings } from '../../../contract/characters/skill.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import { longestOf } from '../../store/characters/characterRecord.ts'
 import type { SkillFields } from '../../store/characters/skills.ts'

@@ -1,5 +1,5 @@
-import type { VoiceSetting } from '../../../contract/agent.ts'
-import type { ListedSkill, Skill, SkillProfile } from '../../../contract/skill.ts'
+import type { VoiceSetting } from '../../../contract/characters/agent.ts'
+import type { ListedSkill, Skill, SkillProfile } from '../../../contract/characters/skill.ts'
 import type { ListedRow, StoredSkill } from '../../store/characters/skills.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { previewOf } from '../../writer/markup.ts'

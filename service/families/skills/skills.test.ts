@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { ABSENT_TAG, type ListedSkill, type Skill } from '../../../contract/skill.ts'
-import { officialSlug } from '../../../contract/slugs.ts'
+import { ABSENT_TAG, type ListedSkill, type Skill } from '../../../contract/characters/skill.ts'
+import { officialSlug } from '../../../contract/characters/slugs.ts'
 import { seedCharacters } from '../../seeds/characters.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'

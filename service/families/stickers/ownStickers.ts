@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import type { OwnSticker } from '../../../contract/stickers.ts'
+import type { OwnSticker } from '../../../contract/chat/stickers.ts'
 import { optionalWords, words } from '../../engines/answerSchemas.ts'
 import { checkedJson } from '../../engines/checkedJson.ts'
 import { engines, ignoreModelFailure } from '../../engines/engines.ts'

@@ -1,4 +1,4 @@
-import { BUILTIN_PACK, builtinStickers, type MarketPack } from '../../../contract/stickers.ts'
+import { BUILTIN_PACK, builtinStickers, type MarketPack } from '../../../contract/chat/stickers.ts'
 
 interface Pack extends MarketPack {
   /** Each `picture` is the address of a static file of the client. */

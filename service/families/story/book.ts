@@ -1,5 +1,11 @@
 // A stored book as the client sees it, and the small rules that every kind of turn shares.
-import type { StoryProp, StoryRecord, StoryState, StorySummary, StoryTurn } from '../../../contract/story.ts'
+import type {
+  StoryProp,
+  StoryRecord,
+  StoryState,
+  StorySummary,
+  StoryTurn,
+} from '../../../contract/play/story.ts'
 import type { ChapterOutline, Play, StoryBook } from '../../store/stories/storyBook.ts'
 
 export const entry = (role: StoryTurn['role'], text: string, name = '', inner = ''): StoryTurn => ({

@@ -1,4 +1,4 @@
-import { type StoryProp, storyProps, type Verdict, verdictLabels } from '../../../contract/story.ts'
+import { type StoryProp, storyProps, type Verdict, verdictLabels } from '../../../contract/play/story.ts'
 import { pick } from '../../random.ts'
 import type { ChapterOutline, Play, StoryBook } from '../../store/stories/storyBook.ts'
 import { addProp, chapterOf, entry, factsOf, withCast } from './book.ts'

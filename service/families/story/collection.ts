@@ -1,7 +1,7 @@
 // The book of endings: what the user has reached in all stories.
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type StoryCollection, type Verdict, verdicts } from '../../../contract/story.ts'
+import { type StoryCollection, type Verdict, verdicts } from '../../../contract/play/story.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'

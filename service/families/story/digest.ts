@@ -1,8 +1,8 @@
 // Reads a story text into title, hook line, introduction, route, cast and tags.
 import * as v from 'valibot'
 import { oneOf } from '../../../contract/fields.ts'
-import { type AmbientSceneKey, ambientSceneKeys, type StoryKind } from '../../../contract/story.ts'
-import { plazaLimits, type StoryDigest } from '../../../contract/storyPlaza.ts'
+import { type AmbientSceneKey, ambientSceneKeys, type StoryKind } from '../../../contract/play/story.ts'
+import { plazaLimits, type StoryDigest } from '../../../contract/play/storyPlaza.ts'
 import { engines } from '../../engines/engines.ts'
 import { ignoreModelFailure } from '../../engines/failure.ts'
 import type { Service } from '../../service.ts'

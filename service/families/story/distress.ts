@@ -1,5 +1,5 @@
 // A player who speaks of self-harm gets the chats' help instead of a turn.
-import type { StoryTurnRequest } from '../../../contract/story.ts'
+import type { StoryTurnRequest } from '../../../contract/play/story.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { helpText, interventionFor } from '../../writer/safety.ts'
 import { namesOf } from './book.ts'

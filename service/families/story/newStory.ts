@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import * as v from 'valibot'
-import type { StoryRecord, StoryState } from '../../../contract/story.ts'
+import type { StoryRecord, StoryState } from '../../../contract/play/story.ts'
 import { engines } from '../../engines/engines.ts'
 import { plainOutline } from '../../seeds/stories/phrases.ts'
 import type { Script } from '../../seeds/stories/script.ts'

@@ -1,5 +1,5 @@
 // Tells a turn from the story's outline alone, for when no text model is configured.
-import type { GodState } from '../../../contract/story.ts'
+import type { GodState } from '../../../contract/play/story.ts'
 import { pick } from '../../random.ts'
 import { phrases } from '../../seeds/stories/phrases.ts'
 import { chapterOf, namesOf } from './book.ts'

@@ -2,7 +2,7 @@
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
 import { oneOf } from '../../../contract/fields.ts'
-import { ambientSceneKeys } from '../../../contract/story.ts'
+import { ambientSceneKeys } from '../../../contract/play/story.ts'
 import {
   LEAST_TEXT,
   type PlazaStoryItem,
@@ -10,7 +10,7 @@ import {
   storyKinds,
   tooShortToParse,
   uploadProblem,
-} from '../../../contract/storyPlaza.ts'
+} from '../../../contract/play/storyPlaza.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'

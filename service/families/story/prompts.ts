@@ -1,4 +1,4 @@
-import type { NarrationLength, StoryTurn } from '../../../contract/story.ts'
+import type { NarrationLength, StoryTurn } from '../../../contract/play/story.ts'
 import type { ModelMessage } from '../../engines/engines.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { chapterOf } from './book.ts'

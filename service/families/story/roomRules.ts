@@ -1,5 +1,5 @@
 // The rules of a possession room: the player reaches the truth layer by layer, through the people who know it.
-import type { GodState, StoryTurnRequest, Verdict } from '../../../contract/story.ts'
+import type { GodState, StoryTurnRequest, Verdict } from '../../../contract/play/story.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { filledLines } from '../../text.ts'
 import { entry, namesOf, withCast } from './book.ts'

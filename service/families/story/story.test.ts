@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { StoryCheckpoint, StoryRecord, StoryStreamEvent } from '../../../contract/story.ts'
+import type { StoryCheckpoint, StoryRecord, StoryStreamEvent } from '../../../contract/play/story.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { presets } from '../../seeds/stories/presets.ts'
 import { rooms } from '../../seeds/stories/rooms.ts'

@@ -1,8 +1,8 @@
 // What the player changes between turns: props, the object from a chapter's end, whom they play, names, settings.
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
-import { storyPrices } from '../../../contract/prices.ts'
-import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../../contract/story.ts'
+import { storyPrices } from '../../../contract/money/prices.ts'
+import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../../contract/play/story.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

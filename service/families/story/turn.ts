@@ -6,7 +6,7 @@ import type {
   StoryStreamEvent,
   StoryTurn,
   StoryTurnRequest,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { entry } from './book.ts'
 import { cut, filled, texts } from './modelFields.ts'

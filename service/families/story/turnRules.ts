@@ -6,7 +6,7 @@ import {
   type StoryProp,
   type StoryState,
   storyProps,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { clamp } from '../../numbers.ts'
 import { labelOf } from '../../text.ts'
 import { addProp, chapterOf, countOf, entry, factsOf, namesOf } from './book.ts'

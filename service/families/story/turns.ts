@@ -1,13 +1,13 @@
 // Playing a turn, and the ways back: rewrite, undo and checkpoints.
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { storyPrices } from '../../../contract/prices.ts'
+import { storyPrices } from '../../../contract/money/prices.ts'
 import {
   type StoryCheckpoint,
   type StoryStreamEvent,
   type StoryTurnRequest,
   storyProps,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 import { sendDataLines } from '../../dataLines.ts'
 import { engines } from '../../engines/engines.ts'
 import { lastFitting, promptRoomOf, tokensIn } from '../../engines/window.ts'

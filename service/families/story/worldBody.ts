@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { fallRules } from '../../../contract/story.ts'
+import { fallRules } from '../../../contract/play/story.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 
 export const words = (most: number) => v.optional(trimmedUpTo(most), '')

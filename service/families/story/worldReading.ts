@@ -1,7 +1,7 @@
 // The world wizard's two questions: what kind of world a description is, and who is in it.
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { ambientSceneKeys, type CastProposal } from '../../../contract/story.ts'
+import { ambientSceneKeys, type CastProposal } from '../../../contract/play/story.ts'
 import { engines } from '../../engines/engines.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

@@ -5,7 +5,7 @@ import {
   feedbackTooShort,
   feedbackTypes,
   SHORTEST_FEEDBACK,
-} from '../../../contract/feedback.ts'
+} from '../../../contract/account/feedback.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'

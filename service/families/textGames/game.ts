@@ -1,6 +1,6 @@
 // What the five games have in common. A game knows its rules and prompts, and nothing of money or storage.
 import type * as v from 'valibot'
-import type { AiGameChoice } from '../../../contract/textGames.ts'
+import type { AiGameChoice } from '../../../contract/play/textGames.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import type { GameResult } from '../../store/games/textGames.ts'
 

@@ -1,5 +1,5 @@
 // The numbers of the life game: attributes, decisions, ageing and the final score.
-import { type LifeAttribute, lifeAttributes, MAX_TALENTS } from '../../../contract/textGames.ts'
+import { type LifeAttribute, lifeAttributes, MAX_TALENTS } from '../../../contract/play/textGames.ts'
 import { clamp } from '../../numbers.ts'
 import { type Aspect, type Crossroads, type LifeOption, talents } from '../../seeds/textGames/lives.ts'
 import { entryOf, illegalMove, type Move } from './game.ts'

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import { textGamePrices } from '../../../contract/prices.ts'
-import { attributeLabels, lifeAttributes } from '../../../contract/textGames.ts'
+import { textGamePrices } from '../../../contract/money/prices.ts'
+import { attributeLabels, lifeAttributes } from '../../../contract/play/textGames.ts'
 import { idOrLabel, words } from '../../engines/answerSchemas.ts'
 import {
   aspects,

@@ -1,5 +1,5 @@
-import { textGamePrices } from '../../../contract/prices.ts'
-import { textGames } from '../../../contract/textGames.ts'
+import { textGamePrices } from '../../../contract/money/prices.ts'
+import { textGames } from '../../../contract/play/textGames.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'

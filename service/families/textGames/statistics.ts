@@ -1,4 +1,4 @@
-import { type AiGameStats, textGames } from '../../../contract/textGames.ts'
+import { type AiGameStats, textGames } from '../../../contract/play/textGames.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { type GameResult, textGameRecords } from '../../store/games/textGames.ts'

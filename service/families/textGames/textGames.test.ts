@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AiGameChoice } from '../../../contract/textGames.ts'
+import type { AiGameChoice } from '../../../contract/play/textGames.ts'
 import { createApp } from '../../app.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { pick, seededRandom } from '../../random.ts'

@@ -1,14 +1,14 @@
 import { createHmac, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import * as v from 'valibot'
-import { textGamePrices } from '../../../contract/prices.ts'
+import { textGamePrices } from '../../../contract/money/prices.ts'
 import {
   lifeAttributes,
   MAX_MOVE_LENGTH,
   type PendingAiGame,
   type TextGameId,
   textGames,
-} from '../../../contract/textGames.ts'
+} from '../../../contract/play/textGames.ts'
 import { engines } from '../../engines/engines.ts'
 import { promptRoomOf } from '../../engines/window.ts'
 import { loggedIn } from '../../guards/authentication.ts'

@@ -1,7 +1,7 @@
 import { subtle } from 'node:crypto'
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { frontendManifestOf } from '../../../contract/updates.ts'
+import { frontendManifestOf } from '../../../contract/account/updates.ts'
 import { frontends } from '../../frontends.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type ContextTierConfig, type TierId, tierCatalogue } from '../../../contract/contextTiers.ts'
+import { type ContextTierConfig, type TierId, tierCatalogue } from '../../../contract/chat/contextTiers.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

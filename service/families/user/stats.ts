@@ -1,4 +1,4 @@
-import { sumOfRows, type UsageStats } from '../../../contract/usageStats.ts'
+import { sumOfRows, type UsageStats } from '../../../contract/account/usageStats.ts'
 import type { Service } from '../../service.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { messageCounts } from '../../store/chats/messageCounts.ts'

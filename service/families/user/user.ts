@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import type { CreditsBalance, DeductReply } from '../../../contract/moneyReplies.ts'
+import type { CreditsBalance, DeductReply } from '../../../contract/money/moneyReplies.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody, checkedQuery, wholeNumber } from '../../guards/checkedBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'

@@ -1,4 +1,4 @@
-import { CLONED_SPEECH, defaultVoice } from '../../../contract/speech.ts'
+import { CLONED_SPEECH, defaultVoice } from '../../../contract/chat/speech.ts'
 import { engines, type Sound } from '../../engines/engines.ts'
 import { speakLocally } from '../../engines/localVoice.ts'
 import type { Service } from '../../service.ts'

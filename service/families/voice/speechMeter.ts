@@ -1,5 +1,5 @@
-import { voicePrices } from '../../../contract/prices.ts'
-import { LONGEST_CALL_TURN, LONGEST_READING } from '../../../contract/speech.ts'
+import { LONGEST_CALL_TURN, LONGEST_READING } from '../../../contract/chat/speech.ts'
+import { voicePrices } from '../../../contract/money/prices.ts'
 import { Refusal } from '../../guards/refusal.ts'
 
 /** Slower than any voice speaks. */

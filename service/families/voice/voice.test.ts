@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { defaultVoice } from '../../../contract/speech.ts'
-import { wavOf } from '../../../contract/wav.ts'
+import { defaultVoice } from '../../../contract/chat/speech.ts'
+import { wavOf } from '../../../contract/chat/wav.ts'
 import { clausesOf, SAMPLE_RATE, speakLocally } from '../../engines/localVoice.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { paidWork } from '../../money/paidWork.ts'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { NO_RECOGNITION } from '../../../contract/speech.ts'
+import { NO_RECOGNITION } from '../../../contract/chat/speech.ts'
 import { engines } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ChatCard } from '../../../contract/chatCards.ts'
+import type { ChatCard } from '../../../contract/chat/chatCards.ts'
 import { runCommand } from '../../families/support/commands.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { seedActivities } from '../../seeds/activities/activities.ts'

@@ -1,4 +1,4 @@
-import type { SentPrize } from '../../../contract/activities.ts'
+import type { SentPrize } from '../../../contract/play/activities.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { cardBag } from '../../money/cardBag.ts'
 import { paidWork } from '../../money/paidWork.ts'

@@ -1,6 +1,11 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { byTask, type DailyTaskKey, dailyTaskKeys, dailyTaskTerms } from '../../../contract/dailyTasks.ts'
+import {
+  byTask,
+  type DailyTaskKey,
+  dailyTaskKeys,
+  dailyTaskTerms,
+} from '../../../contract/play/dailyTasks.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'

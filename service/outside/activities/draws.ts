@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono'
-import type { SpinResult } from '../../../contract/activities.ts'
+import type { SpinResult } from '../../../contract/play/activities.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { paidWork } from '../../money/paidWork.ts'

@@ -1,4 +1,4 @@
-import type { ChannelKind } from '../../../contract/channels.ts'
+import type { ChannelKind } from '../../../contract/account/channels.ts'
 import type { Sound } from '../../engines/engines.ts'
 
 export type ScanPhase = 'wait' | 'scaned' | 'need_verifycode' | 'confirmed' | 'error'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { html, raw } from 'hono/html'
-import type { ChannelKind } from '../../../contract/channels.ts'
-import { LONGEST_MESSAGE } from '../../../contract/chat.ts'
+import type { ChannelKind } from '../../../contract/account/channels.ts'
+import { LONGEST_MESSAGE } from '../../../contract/chat/chat.ts'
 import type { MessengerLine } from '../../store/chats/messengerChats.ts'
 import type { PendingLogin } from './standIn.ts'
 

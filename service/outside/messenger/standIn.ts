@@ -1,5 +1,5 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto'
-import { messengerAddress } from '../../../contract/channels.ts'
+import { messengerAddress } from '../../../contract/account/channels.ts'
 import type { Service } from '../../service.ts'
 import { type MessengerChat, messengerChats } from '../../store/chats/messengerChats.ts'
 import type { Store } from '../../store/store.ts'

@@ -1,4 +1,4 @@
-import type { EmojiPictures } from '../../../contract/emojiPictures.ts'
+import type { EmojiPictures } from '../../../contract/chat/emojiPictures.ts'
 
 const covers = {
   morning: ['🌤️', '#cbdbe0'],

@@ -1,4 +1,4 @@
-import type { SentPrize } from '../../../contract/activities.ts'
+import type { SentPrize } from '../../../contract/play/activities.ts'
 import type { Activity } from '../../store/activities/activities.ts'
 import { type ClawToy, clawToys, toyPicture } from './clawToys.ts'
 import { credits, hourCard } from './draws.ts'

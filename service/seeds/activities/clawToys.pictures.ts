@@ -1,4 +1,4 @@
-import type { EmojiPictures } from '../../../contract/emojiPictures.ts'
+import type { EmojiPictures } from '../../../contract/chat/emojiPictures.ts'
 import { clawToys, toyPicture } from './clawToys.ts'
 
 export default Object.fromEntries(

@@ -1,5 +1,5 @@
 // The odds of each game add up to 1, and on average it pays back fewer credits than it costs.
-import type { SentPrize } from '../../../contract/activities.ts'
+import type { SentPrize } from '../../../contract/play/activities.ts'
 import type { Activity } from '../../store/activities/activities.ts'
 
 export const credits = (amount: number, probability: number): SentPrize => ({

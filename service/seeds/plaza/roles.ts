@@ -1,5 +1,5 @@
 import { parse } from 'csv-parse/sync'
-import { type RoleVoice, roleFolder } from '../../../contract/plaza.ts'
+import { type RoleVoice, roleFolder } from '../../../contract/characters/plaza.ts'
 import type { Service } from '../../service.ts'
 import { type NewRole, plazaRoles } from '../../store/characters/plazaRoles.ts'
 import { DAY_MS } from '../../time.ts'

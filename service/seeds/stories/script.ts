@@ -1,4 +1,4 @@
-import type { CastMember, StoryWorld, Verdict } from '../../../contract/story.ts'
+import type { CastMember, StoryWorld, Verdict } from '../../../contract/play/story.ts'
 import type { ChapterOutline, Outline } from '../../store/stories/storyBook.ts'
 
 /** A story that comes with the service: a preset or a possession room. */

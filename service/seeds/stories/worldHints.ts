@@ -1,5 +1,5 @@
 // What stands in for a model's reading of a new world: tags by keyword, and people who fit any story.
-import type { ProposedMember } from '../../../contract/story.ts'
+import type { ProposedMember } from '../../../contract/play/story.ts'
 
 export type Hints = [tag: string, keywords: RegExp][]
 

@@ -1,4 +1,4 @@
-import type { LifeAttribute } from '../../../contract/textGames.ts'
+import type { LifeAttribute } from '../../../contract/play/textGames.ts'
 
 export const aspects = ['happy', 'achieve', 'relation'] as const
 export type Aspect = (typeof aspects)[number]

@@ -1,6 +1,6 @@
-import { isDefaultModel } from '../../../contract/defaultModel.ts'
+import { isDefaultModel } from '../../../contract/account/defaultModel.ts'
+import type { AppSettings, ModelEntry } from '../../../contract/account/settings.ts'
 import { fieldsOf } from '../../../contract/fields.ts'
-import type { AppSettings, ModelEntry } from '../../../contract/settings.ts'
 import { decrypt, encrypt } from '../keyFile.ts'
 import type { Store } from '../store.ts'
 

@@ -1,4 +1,4 @@
-import { type TierId, tierCatalogue } from '../../../contract/contextTiers.ts'
+import { type TierId, tierCatalogue } from '../../../contract/chat/contextTiers.ts'
 import { characterRows } from '../characters/characterRows.ts'
 import type { Store } from '../store.ts'
 

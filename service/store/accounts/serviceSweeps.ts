@@ -1,4 +1,4 @@
-import type { ServiceSweep } from '../../../contract/paidServices.ts'
+import type { ServiceSweep } from '../../../contract/money/paidServices.ts'
 import type { Store } from '../store.ts'
 
 export function serviceSweeps({ db }: Store) {

@@ -1,4 +1,4 @@
-import type { WeatherRecord } from '../../../contract/privateChat.ts'
+import type { WeatherRecord } from '../../../contract/chat/privateChat.ts'
 import type { Store } from '../store.ts'
 
 export function userWeather({ db }: Store) {

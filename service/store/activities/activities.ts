@@ -4,7 +4,7 @@ import type {
   LotteryConfig,
   SentPrize,
   TaskConfig,
-} from '../../../contract/activities.ts'
+} from '../../../contract/play/activities.ts'
 import type { Store } from '../store.ts'
 
 interface ClawSettings {

@@ -1,4 +1,4 @@
-import type { SentPrize, WinRecord } from '../../../contract/activities.ts'
+import type { SentPrize, WinRecord } from '../../../contract/play/activities.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
 

@@ -1,4 +1,4 @@
-import type { TaskSubmission } from '../../../contract/activities.ts'
+import type { TaskSubmission } from '../../../contract/play/activities.ts'
 import type { Store } from '../store.ts'
 
 interface NewSubmission {

@@ -1,4 +1,4 @@
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import type { Store } from '../store.ts'
 import { type CharacterRow, characterRows } from './characterRows.ts'
 

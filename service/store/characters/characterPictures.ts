@@ -1,4 +1,4 @@
-import type { PortraitAnalysis } from '../../../contract/skill.ts'
+import type { PortraitAnalysis } from '../../../contract/characters/skill.ts'
 import { pictureEnding, pictureKind } from '../../guards/pictures.ts'
 import { files } from '../files.ts'
 import type { Store } from '../store.ts'

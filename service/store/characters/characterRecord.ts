@@ -1,5 +1,10 @@
-import { type Agent, displayedAgent, type VoiceSetting } from '../../../contract/agent.ts'
-import { type ImageSharing, imageSharings, type SkillProfile, voiceOf } from '../../../contract/skill.ts'
+import { type Agent, displayedAgent, type VoiceSetting } from '../../../contract/characters/agent.ts'
+import {
+  type ImageSharing,
+  imageSharings,
+  type SkillProfile,
+  voiceOf,
+} from '../../../contract/characters/skill.ts'
 import { cutTo } from '../../text.ts'
 import type { AgentRow } from './agents.ts'
 import type { CharacterRow } from './characterRows.ts'

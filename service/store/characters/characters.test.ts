@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Agent } from '../../../contract/agent.ts'
+import type { Agent } from '../../../contract/characters/agent.ts'
 import { testService } from '../../testService.ts'
 import { facts } from '../chats/facts.ts'
 import { messages } from '../chats/messages.ts'

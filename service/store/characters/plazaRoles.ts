@@ -1,4 +1,9 @@
-import { type PlazaRole, type PlazaRoleData, roleFolder, VOICED_WEIGHT } from '../../../contract/plaza.ts'
+import {
+  type PlazaRole,
+  type PlazaRoleData,
+  roleFolder,
+  VOICED_WEIGHT,
+} from '../../../contract/characters/plaza.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
 

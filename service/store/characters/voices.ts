@@ -1,4 +1,4 @@
-import type { PublicVoice } from '../../../contract/publicVoice.ts'
+import type { PublicVoice } from '../../../contract/chat/publicVoice.ts'
 import type { Store } from '../store.ts'
 
 /** What the speech engines need to speak in a voice. */

@@ -1,4 +1,4 @@
-import type { ChannelKind, WechatChannelEvent } from '../../../contract/channels.ts'
+import type { ChannelKind, WechatChannelEvent } from '../../../contract/account/channels.ts'
 import type { Store } from '../store.ts'
 
 const KEPT_EVENTS = 20

@@ -1,4 +1,4 @@
-import type { ArchivedMessage } from '../../../contract/imports.ts'
+import type { ArchivedMessage } from '../../../contract/characters/imports.ts'
 import type { Store } from '../store.ts'
 
 export const ARCHIVE_PAGE = 100

@@ -1,4 +1,4 @@
-import type { MemoryAccessLevel } from '../../../contract/memories.ts'
+import type { MemoryAccessLevel } from '../../../contract/characters/memories.ts'
 import { sha256Hex } from '../../digest.ts'
 import type { Store } from '../store.ts'
 import { unreadTurns } from './unreadTurns.ts'

@@ -1,4 +1,4 @@
-import type { UsageStatsRow } from '../../../contract/usageStats.ts'
+import type { UsageStatsRow } from '../../../contract/account/usageStats.ts'
 import type { Store } from '../store.ts'
 
 type Counts = Omit<UsageStatsRow, 'slug' | 'name'>

@@ -1,4 +1,4 @@
-import type { ChatTimestamp, SkillMessage } from '../../../contract/chat.ts'
+import type { ChatTimestamp, SkillMessage } from '../../../contract/chat/chat.ts'
 import type { Store } from '../store.ts'
 import { placesOf, stampOf } from './stamps.ts'
 

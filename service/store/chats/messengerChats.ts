@@ -1,4 +1,4 @@
-import type { ChannelKind } from '../../../contract/channels.ts'
+import type { ChannelKind } from '../../../contract/account/channels.ts'
 import { files } from '../files.ts'
 import type { Store } from '../store.ts'
 

@@ -1,4 +1,4 @@
-import { type CopiedMessage, ID_DIGEST } from '../../../contract/privateChat.ts'
+import { type CopiedMessage, ID_DIGEST } from '../../../contract/chat/privateChat.ts'
 import type { Store } from '../store.ts'
 import { extrasOf, messages, moreOf, type StoredMessage } from './messages.ts'
 

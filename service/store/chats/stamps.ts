@@ -1,5 +1,5 @@
-import type { ChatTimestamp } from '../../../contract/chat.ts'
-import { chatTsToMillis } from '../../../contract/chat.ts'
+import type { ChatTimestamp } from '../../../contract/chat/chat.ts'
+import { chatTsToMillis } from '../../../contract/chat/chat.ts'
 import { DAY_MS } from '../../time.ts'
 import { localTime } from '../localTime.ts'
 

@@ -1,4 +1,4 @@
-import type { GameEntry } from '../../../contract/games.ts'
+import type { GameEntry } from '../../../contract/play/games.ts'
 import type { Store } from '../store.ts'
 
 /** The games that a user has downloaded, each one HTML page. */

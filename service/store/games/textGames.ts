@@ -1,4 +1,4 @@
-import type { TextGameId } from '../../../contract/textGames.ts'
+import type { TextGameId } from '../../../contract/play/textGames.ts'
 import type { Store } from '../store.ts'
 
 export interface StoredGame {

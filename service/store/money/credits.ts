@@ -1,4 +1,4 @@
-import type { CreditLedgerCategory, CreditLedgerEntry } from '../../../contract/credits.ts'
+import type { CreditLedgerCategory, CreditLedgerEntry } from '../../../contract/money/credits.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
 import { gifts } from './gifts.ts'

@@ -1,4 +1,4 @@
-import { inviteRewards, newcomerGift } from '../../../contract/credits.ts'
+import { inviteRewards, newcomerGift } from '../../../contract/money/credits.ts'
 import { localDay } from '../localTime.ts'
 import type { Store } from '../store.ts'
 

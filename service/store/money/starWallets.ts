@@ -1,4 +1,4 @@
-import type { StarWalletEntry } from '../../../contract/coins.ts'
+import type { StarWalletEntry } from '../../../contract/money/coins.ts'
 import { localTime } from '../localTime.ts'
 import type { Store } from '../store.ts'
 import { gifts } from './gifts.ts'

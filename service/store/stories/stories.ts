@@ -1,4 +1,4 @@
-import type { Memento, StoryTurn } from '../../../contract/story.ts'
+import type { Memento, StoryTurn } from '../../../contract/play/story.ts'
 import type { Store } from '../store.ts'
 import type { Snapshot, StoryBook } from './storyBook.ts'
 

@@ -14,7 +14,7 @@ import type {
   StoryState,
   StoryWorld,
   Verdict,
-} from '../../../contract/story.ts'
+} from '../../../contract/play/story.ts'
 
 export interface ChapterOutline {
   title: string

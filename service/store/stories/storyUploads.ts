@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { StoryKind } from '../../../contract/story.ts'
-import type { StoryDigest } from '../../../contract/storyPlaza.ts'
+import type { StoryKind } from '../../../contract/play/story.ts'
+import type { StoryDigest } from '../../../contract/play/storyPlaza.ts'
 import type { Store } from '../store.ts'
 
 export interface UploadDetails extends StoryDigest {

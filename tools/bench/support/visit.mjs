@@ -3,8 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
-import { logIn } from '../../../tests/login.mjs'
-import { startService } from '../../../tests/service.mjs'
+import { logIn } from '../../../tests/support/login.mjs'
+import { startService } from '../../../tests/support/service.mjs'
 import { findChromium } from '../../ready.mjs'
 
 /** @typedef {{ name: string, value: number, limit?: number, unit: string }} Row */

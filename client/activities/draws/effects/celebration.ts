@@ -1,5 +1,5 @@
 // Particles over the whole screen. They outlive the component that started them.
-import { layerRoot } from '../../../kit/ui/layers.ts'
+import { layerRoot } from '../../../kit/ui/layers/layers.ts'
 import './celebration.css'
 import { between } from '../../../kit/chance.ts'
 

@@ -1,4 +1,4 @@
-import type { GridConfig } from '../../../../contract/activities.ts'
+import type { GridConfig } from '../../../../contract/play/activities.ts'
 import { type MotionRules, wrapped } from '../motion.ts'
 
 function sideOf(value: GridConfig['rows']) {

@@ -1,4 +1,4 @@
-import type { GridConfig } from '../../../../contract/activities.ts'
+import type { GridConfig } from '../../../../contract/play/activities.ts'
 import { clearedPen, LABEL_FONTS, type Pen, pixelRatio, styled } from '../canvas.ts'
 import { type ActivityPrize, cutName } from '../prizes.ts'
 import { buttonColours, type CellColours, prizeColours } from './gridColours.ts'

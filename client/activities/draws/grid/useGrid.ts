@@ -1,6 +1,6 @@
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import type { GridConfig } from '../../../../contract/activities.ts'
 import { idOf, numberOf, optionalText, recordOf } from '../../../../contract/fields.ts'
+import type { GridConfig } from '../../../../contract/play/activities.ts'
 import { activityPath, readSuccess } from '../../requests.ts'
 import { type ActivityPrize, prizesOf } from '../prizes.ts'
 import { remainingDraws, useDraw } from '../useDraw.ts'

@@ -1,6 +1,6 @@
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import type { LotteryConfig } from '../../../../contract/activities.ts'
 import { numberOf, recordOf } from '../../../../contract/fields.ts'
+import type { LotteryConfig } from '../../../../contract/play/activities.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { activityPath, read, readSuccess } from '../../requests.ts'
 import { type ActivityPrize, prizesOf } from '../prizes.ts'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import type { MusicCard } from '../../../../contract/chat.ts'
+import type { MusicCard } from '../../../../contract/chat/chat.ts'
 import {
   groupRedPacketCard,
   groupStarCardText,

@@ -3,7 +3,7 @@ import { isPaidCard, KEEPS_COINS, mayTakeBack } from '../../../conversation/chat
 import { forgotten } from '../../../conversation/chatkit/memory/forgetting.ts'
 import { reportMessage } from '../../../conversation/chatkit/safety/safetyActions.ts'
 import { copyText } from '../../../kit/clipboard.ts'
-import type { Action } from '../../../kit/ui/actions.ts'
+import type { Action } from '../../../kit/ui/layers/actions.ts'
 import { useBriefly } from '../../../kit/useBriefly.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
 import { showPageNotice } from '../../pageNotice.ts'

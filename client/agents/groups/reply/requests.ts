@@ -1,5 +1,5 @@
-import type { Agent } from '../../../../contract/agent.ts'
-import type { GroupProactiveRequest, GroupReplyRequest } from '../../../../contract/groupChat.ts'
+import type { Agent } from '../../../../contract/characters/agent.ts'
+import type { GroupProactiveRequest, GroupReplyRequest } from '../../../../contract/chat/groupChat.ts'
 import { firstCharacters } from '../../../kit/firstCharacter.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { type GroupChat, type GroupMessage, settingsOf } from '../groupRecord.ts'

@@ -1,11 +1,11 @@
-import { optionalText, recordOf } from '../../../../contract/fields.ts'
 import {
   type GroupChatStreamEvent,
   type GroupReplyRequest,
   type GroupSafetyNotice,
   groupChatEventOf,
   NO_CREDITS,
-} from '../../../../contract/groupChat.ts'
+} from '../../../../contract/chat/groupChat.ts'
+import { optionalText, recordOf } from '../../../../contract/fields.ts'
 import { waitForPictures } from '../../../conversation/chatkit/window/waitForPictures.ts'
 import { readDataLines } from '../../../kit/dataLines.ts'
 import { showToast } from '../../../shell/notices/notices.ts'

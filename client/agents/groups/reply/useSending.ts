@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
+import type { GroupReplyRequest } from '../../../../contract/chat/groupChat.ts'
 import { recordOf } from '../../../../contract/fields.ts'
-import type { GroupReplyRequest } from '../../../../contract/groupChat.ts'
 import {
   countMemoryTip,
   isMemoryTipDone,

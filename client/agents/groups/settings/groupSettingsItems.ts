@@ -1,4 +1,4 @@
-import { MOST_ROUNDS } from '../../../../contract/groupChat.ts'
+import { MOST_ROUNDS } from '../../../../contract/chat/groupChat.ts'
 import type { MorePanelItem } from '../../../shell/morePanel.ts'
 import type { GroupPage } from '../groupPage.ts'
 import { type GroupSettings, settingsOf } from '../groupRecord.ts'

@@ -1,4 +1,4 @@
-import type { SkillMessage } from '../../../../contract/chat.ts'
+import type { SkillMessage } from '../../../../contract/chat/chat.ts'
 import { markdownPicture, replaceEnded } from '../markup/markup.ts'
 import { isPutIn } from '../markup/markupRules.ts'
 

@@ -1,4 +1,4 @@
-import type { StarSendKind } from '../../../../contract/coins.ts'
+import type { StarSendKind } from '../../../../contract/money/coins.ts'
 import { cssUrl } from '../../../kit/addresses.ts'
 import type { StarCard } from './starCard.ts'
 

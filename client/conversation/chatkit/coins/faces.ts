@@ -1,5 +1,5 @@
 // Names and pictures in the opener, as the properties of an `Avatar`.
-import { displayedAgent } from '../../../../contract/agent.ts'
+import { displayedAgent } from '../../../../contract/characters/agent.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 

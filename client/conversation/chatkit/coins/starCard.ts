@@ -1,5 +1,5 @@
 // Transfers and red packets as chat messages: their text forms and the payload kept beside the text.
-import type { StarSendKind } from '../../../../contract/coins.ts'
+import type { StarSendKind } from '../../../../contract/money/coins.ts'
 
 /** What `StarSendPage` reports once the coins are paid. */
 export interface StarSent {

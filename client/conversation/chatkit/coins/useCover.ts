@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import type { StarSendKind } from '../../../../contract/coins.ts'
+import type { StarSendKind } from '../../../../contract/money/coins.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { type CoverTheme, coverThemeOf } from './covers.ts'

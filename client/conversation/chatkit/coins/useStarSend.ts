@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/coins.ts'
 import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
+import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/money/coins.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
 import { openRequests } from '../../../shell/requests/openRequests.ts'

@@ -1,5 +1,5 @@
 // What a gift or takeout card shows: its payload, else all that can be read back from its text.
-import type { GiftBox, GiftItem } from '../../../../contract/chat.ts'
+import type { GiftBox, GiftItem } from '../../../../contract/chat/chat.ts'
 
 const leadingEmoji = /^\p{Extended_Pictographic}(?:\uFE0F|\u200D\p{Extended_Pictographic})*/u
 

@@ -1,6 +1,6 @@
 // Gifts and takeout orders as chat messages: their text forms and the payload kept beside the text.
-import type { GiftBox } from '../../../../contract/chat.ts'
-import type { Gift } from '../../../../contract/coins.ts'
+import type { GiftBox } from '../../../../contract/chat/chat.ts'
+import type { Gift } from '../../../../contract/money/coins.ts'
 
 /** What `GiftTakeoutPanel` reports once a purchase is paid. */
 export type GiftSent = { text: string; card: GiftBox } & (

@@ -1,4 +1,4 @@
-import { type Dish, takeoutMenuOf } from '../../../../contract/coins.ts'
+import { type Dish, takeoutMenuOf } from '../../../../contract/money/coins.ts'
 import { askOnce } from '../../../shell/requests/requestTable.ts'
 
 let running: Promise<Dish[]> | undefined

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import type { Gift, GiftShop } from '../../../../contract/coins.ts'
 import { textOf } from '../../../../contract/fields.ts'
+import type { Gift, GiftShop } from '../../../../contract/money/coins.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { type GiftSent, giftSent } from './giftCard.ts'

@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
-import { giftShopOf, takeoutMenuOf } from '../../../../contract/coins.ts'
 import { type Fields, numberOf, textOf } from '../../../../contract/fields.ts'
+import { giftShopOf, takeoutMenuOf } from '../../../../contract/money/coins.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { namesIn, walletClient } from '../../../profile/wallet/walletClient.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'

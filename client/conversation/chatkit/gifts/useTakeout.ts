@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { TakeoutShop } from '../../../../contract/coins.ts'
+import type { TakeoutShop } from '../../../../contract/money/coins.ts'
 import { type CartLine, type GiftSent, takeoutSent, totalOf } from './giftCard.ts'
 import type { ShopPanel } from './useShopPanel.ts'
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useLayer } from '../../../kit/ui/layers.ts'
+import { useLayer } from '../../../kit/ui/layers/layers.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { dismissKeyboard } from '../../../shell/app/dismissKeyboard.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'

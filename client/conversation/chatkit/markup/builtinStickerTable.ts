@@ -1,4 +1,4 @@
-import { BUILTIN_PACK, builtinStickers } from '../../../../contract/stickers.ts'
+import { BUILTIN_PACK, builtinStickers } from '../../../../contract/chat/stickers.ts'
 
 /** How models write a sticker, also one that doesn't exist, and the pictures that they only imagine. */
 export const stickerMark =

@@ -1,4 +1,4 @@
-import { tierCatalogue } from '../../../../contract/contextTiers.ts'
+import { tierCatalogue } from '../../../../contract/chat/contextTiers.ts'
 import { recordOf } from '../../../../contract/fields.ts'
 
 /** How many turns of a conversation the AI remembers, and the credits that a turn costs. */

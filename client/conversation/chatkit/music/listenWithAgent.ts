@@ -1,5 +1,5 @@
-import type { Agent } from '../../../../contract/agent.ts'
-import type { MusicCard } from '../../../../contract/chat.ts'
+import type { Agent } from '../../../../contract/characters/agent.ts'
+import type { MusicCard } from '../../../../contract/chat/chat.ts'
 import { musicSession, type Song } from '../../../shell/stores/musicSession.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 

@@ -1,4 +1,4 @@
-import type { MusicCard } from '../../../../contract/chat.ts'
+import type { MusicCard } from '../../../../contract/chat/chat.ts'
 import { replaceEnded } from '../markup/markup.ts'
 
 // Addresses stop at the first non-ASCII character: Chinese text follows them without a space. The length limits are far

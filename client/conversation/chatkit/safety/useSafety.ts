@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import type { SafetyIntervention } from '../../../../contract/chat.ts'
+import type { SafetyIntervention } from '../../../../contract/chat/chat.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 
 const COMFORT_AFTER_MS = 150

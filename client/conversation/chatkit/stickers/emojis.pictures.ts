@@ -1,4 +1,4 @@
-import type { EmojiPictures } from '../../../../contract/emojiPictures.ts'
+import type { EmojiPictures } from '../../../../contract/chat/emojiPictures.ts'
 import catalogue from '../../../public/emojis/emojis.json' with { type: 'json' }
 
 export default Object.fromEntries(

@@ -1,5 +1,5 @@
+import type { MarketPack, MarketSticker, OwnSticker } from '../../../../contract/chat/stickers.ts'
 import { idOf, listOf, optionalText, recordOf, textOf } from '../../../../contract/fields.ts'
-import type { MarketPack, MarketSticker, OwnSticker } from '../../../../contract/stickers.ts'
 import { at, checked, slow } from '../../../shell/requests/requestTable.ts'
 import type { Emoji } from './stickerPick.ts'
 

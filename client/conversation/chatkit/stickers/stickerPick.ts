@@ -1,4 +1,4 @@
-import type { MarketSticker, OwnSticker } from '../../../../contract/stickers.ts'
+import type { MarketSticker, OwnSticker } from '../../../../contract/chat/stickers.ts'
 import { at } from '../../../shell/requests/requestTable.ts'
 
 /** What the sticker picker hands to a chat; the flags tell the forms apart. */

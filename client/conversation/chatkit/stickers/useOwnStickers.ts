@@ -1,5 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
-import type { OwnSticker } from '../../../../contract/stickers.ts'
+import type { OwnSticker } from '../../../../contract/chat/stickers.ts'
 import { scalePicture } from '../../../kit/pictures.ts'
 import { useLoad } from '../../../kit/useLoad.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'

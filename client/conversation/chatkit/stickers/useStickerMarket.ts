@@ -1,5 +1,5 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
-import { BUILTIN_PACK, type MarketPack, type MarketSticker } from '../../../../contract/stickers.ts'
+import { BUILTIN_PACK, type MarketPack, type MarketSticker } from '../../../../contract/chat/stickers.ts'
 import { logFailure, stickerClient } from './stickerClient.ts'
 import { type Emoji, emojiPicture, marketPick, type StickerPick } from './stickerPick.ts'
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { type MomentVisibility, momentLimits } from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
-import { type MomentVisibility, momentLimits } from '../../../../contract/moments.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'

@@ -1,4 +1,4 @@
-import type { MomentPost } from '../../../../contract/moments.ts'
+import type { MomentPost } from '../../../../contract/characters/moments.ts'
 import type { MomentCommentTarget } from '../posts.ts'
 
 /** What the user does to a post. The feed only reports it; the page talks to the service. */

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { type MomentPost, momentsVisibleDays } from '../../../../contract/moments.ts'
+import { type MomentPost, momentsVisibleDays } from '../../../../contract/characters/moments.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { isHiddenAgent } from '../../../shell/stores/agentStore.ts'
 import { handedCharacter } from '../handOver.ts'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { USER } from '../../../../contract/moments.ts'
+import { USER } from '../../../../contract/characters/moments.ts'
 import { tabStorage } from '../../../kit/storage.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal, refusalText } from '../../../shell/requests/replies.ts'

@@ -1,4 +1,4 @@
-import type { EmojiPictures } from '../../../../contract/emojiPictures.ts'
+import type { EmojiPictures } from '../../../../contract/chat/emojiPictures.ts'
 import { FOOD_LISTS } from './foodLists.ts'
 
 // The stand-in of the object storage answers with these

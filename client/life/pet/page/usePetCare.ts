@@ -1,6 +1,6 @@
 // Feeding, revival and time rewind: the service takes the credits first, then the pet core is told.
 import { computed, ref, watch } from 'vue'
-import { deductReplyOf } from '../../../../contract/moneyReplies.ts'
+import { deductReplyOf } from '../../../../contract/money/moneyReplies.ts'
 import { anyOf } from '../../../kit/chance.ts'
 import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'

@@ -1,10 +1,10 @@
-import { type Fields, idOf, recordOf } from '../../../../contract/fields.ts'
 import {
   type HistoryLine,
   MUSIC_TURN_PREFIX,
   type PrivateChatStreamEvent,
   privateChatEventOf,
-} from '../../../../contract/privateChat.ts'
+} from '../../../../contract/chat/privateChat.ts'
+import { type Fields, idOf, recordOf } from '../../../../contract/fields.ts'
 import { readDataLines } from '../../../kit/dataLines.ts'
 import { newKey } from '../../../kit/ids.ts'
 import { privateChatClient } from '../../../private_chat/privateChatClient.ts'

@@ -1,6 +1,6 @@
 import { type Fields, idOf, textOf } from '../../../../contract/fields.ts'
-import { TOO_FEW_CREDITS } from '../../../../contract/moneyReplies.ts'
-import type { Song } from '../../../../contract/music.ts'
+import { TOO_FEW_CREDITS } from '../../../../contract/money/moneyReplies.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 import { formatClock, isPreview, sourceLabel } from '../songs.ts'
 

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
+import { type HistoryLine, SENT_HISTORY } from '../../../../contract/chat/privateChat.ts'
 import { idOf, listOf, optionalText, recordOf, textOf } from '../../../../contract/fields.ts'
-import { type HistoryLine, SENT_HISTORY } from '../../../../contract/privateChat.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import type { Player } from '../player/usePlayer.ts'

@@ -1,5 +1,5 @@
-import type { Agent } from '../../../../contract/agent.ts'
-import type { Skill } from '../../../../contract/skill.ts'
+import type { Agent } from '../../../../contract/characters/agent.ts'
+import type { Skill } from '../../../../contract/characters/skill.ts'
 import { avatarOf } from '../../../characters/shared/skillAvatar.ts'
 import { isHiddenAgent } from '../../../shell/stores/agentStore.ts'
 import type { FavoriteEntry } from '../../../shell/stores/favourites.ts'

@@ -1,5 +1,5 @@
 import { listOf, numberOf } from '../../../../contract/fields.ts'
-import { type Song, songOf } from '../../../../contract/music.ts'
+import { type Song, songOf } from '../../../../contract/play/music.ts'
 import type { MusicSessionState } from '../../../shell/stores/musicSession.ts'
 
 export type RepeatMode = 'off' | 'all' | 'one'

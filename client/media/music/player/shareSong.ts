@@ -1,4 +1,4 @@
-import type { Song } from '../../../../contract/music.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { copyText } from '../../../kit/clipboard.ts'
 
 /** Gives what to tell the user; nothing when the system's share sheet has done it. */

@@ -1,4 +1,4 @@
-import type { Song } from '../../../../contract/music.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { safeAddress } from '../../../kit/addresses.ts'
 import { sourceLabel } from '../songs.ts'
 

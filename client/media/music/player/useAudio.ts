@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import type { Song } from '../../../../contract/music.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { playAddress } from '../musicClient.ts'
 import { playSharedAudio, sharedAudioElement } from '../sharedAudio.ts'
 

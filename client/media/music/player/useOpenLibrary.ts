@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import type { Song } from '../../../../contract/music.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { anyOf } from '../../../kit/chance.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { musicClient, noSongs } from '../musicClient.ts'

@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, onScopeDispose, provide, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Song } from '../../../../contract/music.ts'
+import type { Song } from '../../../../contract/play/music.ts'
 import { injected } from '../../../kit/injected.ts'
 import { useBriefly } from '../../../kit/useBriefly.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'

@@ -1,4 +1,4 @@
-import type { PublicVoice } from '../../../../contract/publicVoice.ts'
+import type { PublicVoice } from '../../../../contract/chat/publicVoice.ts'
 
 export interface BrowseFilters {
   search: string

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import type { PublicVoice } from '../../../../contract/publicVoice.ts'
+import type { PublicVoice } from '../../../../contract/chat/publicVoice.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'

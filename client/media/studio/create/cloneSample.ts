@@ -1,4 +1,4 @@
-import { encodeWavPcm16 } from '../../../../contract/wav.ts'
+import { encodeWavPcm16 } from '../../../../contract/chat/wav.ts'
 
 const LONGEST_SECONDS = 30
 

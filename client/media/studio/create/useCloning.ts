@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
-import { adultsOnly } from '../../../../contract/identity.ts'
-import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/publicVoice.ts'
+import { adultsOnly } from '../../../../contract/account/identity.ts'
+import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/chat/publicVoice.ts'
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'

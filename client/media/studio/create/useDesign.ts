@@ -1,5 +1,5 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
+import { LONGEST_VOICE_NAME } from '../../../../contract/chat/publicVoice.ts'
 import { isLongText, useUnsaved } from '../../../kit/unsaved.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { LONGEST_VOICE_NAME } from '../../../../contract/publicVoice.ts'
+import { LONGEST_VOICE_NAME } from '../../../../contract/chat/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { perhapsPublicText } from '../../../shell/requests/replies.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'

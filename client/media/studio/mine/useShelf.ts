@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { voicePrices } from '../../../../contract/prices.ts'
-import type { PublicVoice } from '../../../../contract/publicVoice.ts'
+import type { PublicVoice } from '../../../../contract/chat/publicVoice.ts'
+import { voicePrices } from '../../../../contract/money/prices.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import {
   activeVoiceId,

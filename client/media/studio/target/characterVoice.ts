@@ -1,4 +1,4 @@
-import type { VoiceSetting } from '../../../../contract/agent.ts'
+import type { VoiceSetting } from '../../../../contract/characters/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { isRefusal, judgeReply } from '../../../shell/requests/replies.ts'

@@ -1,4 +1,4 @@
-import { LONGEST_CALL_TURN } from '../../../../contract/speech.ts'
+import { LONGEST_CALL_TURN } from '../../../../contract/chat/speech.ts'
 import { cutAfterSentences, withoutEmoji, withoutMarkup, withoutMedia } from '../spokenText.ts'
 
 const LONGEST_OPEN_SENTENCE = 40

@@ -1,7 +1,7 @@
 import { MicVAD } from '@ricky0123/vad-web/dist/real-time-vad'
 import { expect, test, vi } from 'vitest'
+import { defaultVoice } from '../../../../contract/chat/speech.ts'
 import { recordOf } from '../../../../contract/fields.ts'
-import { defaultVoice } from '../../../../contract/speech.ts'
 import { fakeService, refused } from '../../../testing/fakeService.ts'
 import { fakeSpeaker, speech } from '../../../testing/fakeSound.ts'
 import { mountComposable } from '../../../testing/mountScreen.ts'

@@ -1,6 +1,6 @@
 // The form in the blank book: what a parse or a pasted story puts into it, and what is saved from it.
 import { fieldsOf, idOf, listOf, recordOf, textOf } from '../../../../contract/fields.ts'
-import { plazaLimits } from '../../../../contract/storyPlaza.ts'
+import { plazaLimits } from '../../../../contract/play/storyPlaza.ts'
 import type { ShelfKind } from '../shelfBook.ts'
 
 /** What was read out of a text. The next reading replaces it, unlike what the user wrote there. */

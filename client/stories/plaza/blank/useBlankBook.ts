@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
-import type { StorySummary } from '../../../../contract/story.ts'
-import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract/storyPlaza.ts'
+import type { StorySummary } from '../../../../contract/play/story.ts'
+import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract/play/storyPlaza.ts'
 import { isLongText } from '../../../kit/unsaved.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'

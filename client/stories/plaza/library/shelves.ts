@@ -1,6 +1,6 @@
 // How presets, rooms, uploads and seed books become the books on the four shelves.
 import { idOf, listOf, numberOf, oneOf, recordOf, textOf } from '../../../../contract/fields.ts'
-import { storyKinds } from '../../../../contract/storyPlaza.ts'
+import { storyKinds } from '../../../../contract/play/storyPlaza.ts'
 import { DAY_MS } from '../../../kit/time.ts'
 import { coverAddress, pickStoryCover, presetCover, resolveStoryCover } from '../../plazaCovers.ts'
 import { seedFanficBooks } from '../seedBooks.ts'

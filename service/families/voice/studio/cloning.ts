@@ -1,4 +1,4 @@
-import { voicePrices } from '../../../../contract/prices.ts'
+import { voicePrices } from '../../../../contract/money/prices.ts'
 import { type Bill, paidWork } from '../../../money/paidWork.ts'
 import type { Service } from '../../../service.ts'
 import { voices } from '../../../store/characters/voices.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { PublicVoice } from '../../../../contract/publicVoice.ts'
-import { wavOf } from '../../../../contract/wav.ts'
+import type { PublicVoice } from '../../../../contract/chat/publicVoice.ts'
+import { wavOf } from '../../../../contract/chat/wav.ts'
 import { createApp } from '../../../app.ts'
 import { speakLocally } from '../../../engines/localVoice.ts'
 import { paidWork } from '../../../money/paidWork.ts'

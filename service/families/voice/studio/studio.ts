@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { voicePrices } from '../../../../contract/prices.ts'
 import {
   LARGEST_VOICE_SAMPLE,
   LONGEST_VOICE_NAME,
   previewSentence,
-} from '../../../../contract/publicVoice.ts'
+} from '../../../../contract/chat/publicVoice.ts'
+import { voicePrices } from '../../../../contract/money/prices.ts'
 import { engines, type Sound } from '../../../engines/engines.ts'
 import { assertAdult } from '../../../guards/adults.ts'
 import { loggedIn } from '../../../guards/authentication.ts'

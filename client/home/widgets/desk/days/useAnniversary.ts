@@ -1,6 +1,6 @@
 import { ref } from 'vue'
+import { listedSkillsOf } from '../../../../../contract/characters/skill.ts'
 import { recordOf, textOf } from '../../../../../contract/fields.ts'
-import { listedSkillsOf } from '../../../../../contract/skill.ts'
 import { deviceStorage } from '../../../../kit/storage.ts'
 import { localDate } from '../../../../kit/time.ts'
 import { askConfirm } from '../../../../shell/notices/notices.ts'
