@@ -63,6 +63,13 @@ test('a refused update ends the save as a failure', async () => {
   expect(updates().slice(1)).toEqual([{ name: '大满' }, { persona: '话少' }])
 })
 
+test('a save without an answer gives one reason, beside the form and as a notice', async () => {
+  const { editor, save, toasts } = await openEditor({ 'PUT /api/skills/:slug': refused(500, {}) })
+  editor.form.name = '大满'
+  await save()
+  expect([editor.outcome.value?.text, ...toasts()]).toEqual(['保存失败：网络错误', '保存失败: 网络错误'])
+})
+
 test('a refused avatar stops the save and stays pending until it is uploaded once', async () => {
   const { service, editor, save, updates } = await openEditor({
     'POST */avatar': refused(400, { error: '不是图片' }),

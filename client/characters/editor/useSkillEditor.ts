@@ -93,9 +93,9 @@ export function useSkillEditor() {
       }
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
-      const text = `保存失败：${failureText(failure, '保存失败')}`
-      if (owner === slug.value) outcome.value = { text, isDone: false }
-      showToast(`保存失败: ${failureText(failure, '网络错误')}`, 'error')
+      const why = failureText(failure, '网络错误')
+      if (owner === slug.value) outcome.value = { text: `保存失败：${why}`, isDone: false }
+      showToast(`保存失败: ${why}`, 'error')
     } finally {
       isSaving.value = false
     }
