@@ -3,7 +3,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
-import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
+import { fakeMicrophone, fakeSpeaker, speech } from '../../testing/fakeSound.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import AgentPage from '../AgentPage.vue'
 import { pageNotice } from '../pageNotice.ts'
@@ -369,3 +369,32 @@ test.each([
   expect(page.text()).toContain(shown)
   expect(page.html()).not.toContain(hidden)
 })
+
+test.each(['released', 'silent'])(
+  'words that are recognised after the user has gone to another group wait in their own ($0)',
+  async (how) => {
+    await Promise.all([import('../../media/voice/HoldToTalk.vue'), import('../../media/voice/recorder.ts')])
+    const { service, requests, page, tap, wait, switchTo } = await openGroup()
+    const microphone = fakeMicrophone()
+    const late = heldAnswer()
+    service.answer({ 'POST /api/mimo-tts/asr': late.answer })
+    await tap('切换到语音')
+    await wait(300)
+    await page.get('.hold-to-talk').trigger('pointerdown')
+    await wait(1600)
+    microphone.hear(0.2, 3)
+    await page.get('.hold-to-talk').trigger('pointermove', { clientX: window.innerWidth / 2 })
+    if (how === 'silent') microphone.hear(0, 71)
+    else await page.get('.hold-to-talk').trigger('pointerup')
+    await wait(300)
+    await switchTo('电台')
+    late.give({ status: 'ok', text: '只说给灯塔听' })
+    await wait(1000)
+    expect([lines(0), lines(1), requests()]).toEqual([[], [], []])
+    await tap('切回文字输入')
+    expect(page.get('textarea').element.value).toBe('')
+    await switchTo('灯塔')
+    expect(page.get('textarea').element.value).toBe('只说给灯塔听')
+    await page.get('textarea').setValue('') // The next test has the same groups
+  },
+)

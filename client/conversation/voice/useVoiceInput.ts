@@ -21,6 +21,7 @@ export function useVoiceInput(chat: Conversation) {
   }
 
   const holdToTalk = useHoldToTalk({
+    chat: () => chat.slug,
     maxSec: 60,
     silenceSec: 6,
     draft: chat.draft,

@@ -1,6 +1,7 @@
 import { onScopeDispose, type Ref, reactive } from 'vue'
 import { NO_RECOGNITION } from '../../../contract/chat/speech.ts'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { keepUnsent } from '../../conversation/chatkit/input/useKeptDraft.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { recordError } from '../../shell/errorLog.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
@@ -12,6 +13,8 @@ import type { RecorderOptions, VoiceRecorder, VoiceRecording } from './recorder.
 export type Zone = 'send' | 'text' | 'cancel'
 
 interface HoldToTalkSettings {
+  /** The open chat. Words that are recognised after the user has left it wait there, and reach no other. */
+  chat: () => string
   maxSec: number
   silenceSec: number
   /** The text box: words for editing, and those of a recording that stopped by itself, are appended to it. */
@@ -66,7 +69,6 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   let ticker: ReturnType<typeof setInterval> | undefined
   let isVoiceMode = false
   let isClosed = false
-  const isOver = () => isClosed && !settings.sendsAfterLeaving
 
   async function loadRecorder(isWanted: () => boolean, options: RecorderOptions) {
     const { createVoiceRecorder } = await import('./recorder.ts')
@@ -157,7 +159,6 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   /** What was said isn't lost with a failed try: the same recording can be recognised again. */
   async function wordsOf(recording: VoiceRecording): Promise<string | undefined> {
     const found = await readWords(recording)
-    if (isOver()) return
     if ('text' in found) return found.text
     const failed = `语音识别失败：${found.why}`
     if (found.isFinal) {
@@ -174,15 +175,27 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
     return isWanted ? wordsOf(recording) : undefined
   }
 
+  function keepFor(chat: string, text: string) {
+    keepUnsent(chat, text)
+    showToast('你刚才说的还没发出，放在那个聊天的输入框里了', 'info')
+  }
+
   /** Has the recording recognised and hands its words on, or tells the user why there are none. */
-  async function recognise(recording: VoiceRecording, advice: string, take: (text: string) => unknown) {
-    if (isOver()) return
+  async function recognise(
+    recording: VoiceRecording,
+    isToBeSent: boolean,
+    advice: string,
+    take: (text: string) => unknown,
+  ) {
+    const chat = settings.chat()
     const flaw = flawOf(recording)
     if (flaw) return showToast(`${flaw}，${advice}`, 'info')
     state.isRecognising = true
     try {
       const text = await wordsOf(recording)
-      if (text) await take(text)
+      const hasLeft = isClosed || settings.chat() !== chat
+      if (text && hasLeft && !(isToBeSent && settings.sendsAfterLeaving)) keepFor(chat, text)
+      else if (text) await take(text)
       else if (text === '') showToast('没听清，请再说一次', 'info')
     } finally {
       state.isRecognising = false
@@ -190,21 +203,20 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   }
 
   function offerForEditing(text: string) {
-    if (isClosed) return // Together with the text box
     draft.value += text
     settings.editDraft()
     showToast('已转文字，可编辑后发送', 'success')
   }
 
   const finishHoldToTalk = (recording: VoiceRecording, zone?: Zone) =>
-    recognise(recording, '请再说一次', (text) =>
+    recognise(recording, zone !== 'text', '请再说一次', (text) =>
       zone === 'text' ? offerForEditing(text) : settings.sendSpoken(text, recording),
     )
 
   /** The finger is still down, so the zone it rests in decides what happens. */
   async function finishAutoStop(recording: VoiceRecording, zone?: Zone) {
     if (zone === 'cancel') return showToast('已删除', 'info')
-    await recognise(recording, '请靠近麦克风再说一次', (text) => {
+    await recognise(recording, zone !== 'text' && sendsAfterAutoStop, '请靠近麦克风再说一次', (text) => {
       if (zone === 'text') return offerForEditing(text)
       draft.value += text
       if (sendsAfterAutoStop) settings.submitDraft()

@@ -15,6 +15,7 @@ export function usePrivateVoice(chat: PrivateChat) {
   const isAssigning = ref(false)
 
   const holdToTalk = useHoldToTalk({
+    chat: () => chat.chatKey,
     maxSec: 30,
     silenceSec: 2,
     draft: chat.draft,

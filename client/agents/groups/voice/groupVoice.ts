@@ -53,6 +53,7 @@ function useGroupSpeech({ currentId, replyListeners }: GroupPage) {
 function useVoiceInput(page: GroupPage) {
   const { currentGroup, draft } = page
   return useHoldToTalk({
+    chat: () => currentGroup.value?.id ?? '',
     maxSec: 30,
     silenceSec: 2,
     draft,

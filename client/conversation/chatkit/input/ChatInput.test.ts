@@ -4,7 +4,7 @@ import { newKey } from '../../../kit/ids.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import ChatInput from './ChatInput.vue'
 
-async function openInput(chat = newKey('')) {
+async function openInput(chat = newKey(''), more = {}) {
   const draft = ref('')
   const sent: string[] = []
   const props = {
@@ -14,11 +14,11 @@ async function openInput(chat = newKey('')) {
       draft.value = ''
     },
   }
-  const { screen, wait } = await mountScreen({
+  const { screen, wait, toasts } = await mountScreen({
     render: () =>
-      h(ChatInput, { chat, modelValue: draft.value, ...props }, { start: () => h('button', '＋') }),
+      h(ChatInput, { chat, modelValue: draft.value, ...props, ...more }, { start: () => h('button', '＋') }),
   })
-  return { sent, wait, screen, box: screen.find('textarea'), button: screen.find('button').element }
+  return { sent, wait, toasts, screen, box: screen.find('textarea'), button: screen.find('button').element }
 }
 
 interface Typed {
@@ -73,4 +73,14 @@ test('a text that was not sent waits in its chat, and shows in no other', async 
   await again.box.setValue('')
   again.screen.unmount()
   expect((await openInput('first')).box.element.value).toBe('')
+})
+
+test.each([
+  { text: '三四五', told: [] },
+  { text: '三四五六七', told: ['一条最多 5 字，末尾有 2 字没贴进来'] },
+])('the user is told how much of a pasted $text finds no room', async ({ text, told }) => {
+  const { box, toasts } = await openInput(undefined, { maxlength: 5 })
+  await box.setValue('一二')
+  await box.trigger('paste', { clipboardData: { getData: () => text } })
+  expect(toasts()).toEqual(told)
 })

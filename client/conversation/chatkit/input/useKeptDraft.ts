@@ -5,6 +5,21 @@ import { tabStorage } from '../../../kit/storage.ts'
 /** The texts that were left unsent, by chat. Another account begins with a new page. */
 const left = new Map<string, string>()
 
+interface DraftOfChat {
+  draft: Ref<string>
+  chat: () => string
+}
+
+/** The text boxes on the screen. */
+const shown = new Set<DraftOfChat>()
+
+/** Adds words to what waits unsent in a chat, whether or not that chat is open. */
+export function keepUnsent(chat: string, words: string) {
+  const open = [...shown].find((box) => box.chat() === chat)
+  if (open) open.draft.value += words
+  else left.set(chat, (left.get(chat) ?? '') + words)
+}
+
 const screenOf = (address: string) => address.split('?', 1)[0]
 
 /**
@@ -21,7 +36,9 @@ export function useKeptDraft(draft: Ref<string>, chat: () => string) {
   window.addEventListener('pagehide', keepOverReload)
   onScopeDispose(() => window.removeEventListener('pagehide', keepOverReload))
 
+  const box = { draft, chat }
   onMounted(() => {
+    shown.add(box)
     const kept = recordOf(tabStorage.json('rerev_draft'))
     tabStorage.remove('rerev_draft')
     if (kept.place === chat()) left.set(chat(), textOf(kept.text))
@@ -32,6 +49,7 @@ export function useKeptDraft(draft: Ref<string>, chat: () => string) {
     draft.value = left.get(opened) ?? ''
   })
   onBeforeUnmount(() => {
+    shown.delete(box)
     left.set(chat(), draft.value)
     draft.value = '' // The next chat may share it
   })
