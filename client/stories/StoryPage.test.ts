@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { dataLines, fakeService, refused } from '../testing/fakeService.ts'
+import { dataLines, fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { provideStoryPage } from './page/useStoryPage.ts'
 
@@ -121,6 +121,27 @@ test('going back after a line that never arrived takes back only that line', asy
   await page.undoTurn()
   expect([texts(), page.state.input]).toEqual([['上船', '旧的回答'], '看'])
   expect(service.sent('POST */undo')).toEqual([])
+})
+
+test('what was bought or taken back without an answer is shown as done', async () => {
+  const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))
+  const shop = { id: 'a', turns, state: { props: { candle: 1 } } }
+  service.answer({
+    'POST */buy': () => {
+      service.answer({ 'GET /api/story/:id': { story: shop }, 'GET /api/user/credits': { credits: 488 } })
+      offline()
+    },
+    'POST */undo': () => {
+      service.answer({ 'GET /api/story/:id': { story: { ...shop, turns: [] } } })
+      offline()
+    },
+  })
+  await page.buyProp({ key: 'candle', name: '续命烛', mark: '', desc: '', price: 10 })
+  await wait(100)
+  expect([page.state.story?.state?.props, page.shop.credits]).toEqual([{ candle: 1 }, 488])
+  expect(JSON.stringify(toasts())).toContain('买到「续命烛」')
+  await page.undoTurn()
+  expect([texts(), JSON.stringify(toasts()).includes('失败')]).toEqual([[], false])
 })
 
 test.each([

@@ -1,11 +1,18 @@
 // The story service. No write is repeated by itself: the player repeats the action.
 import { fieldsOf, listOf, optionalText, recordOf } from '../../contract/fields.ts'
 import { creditsBalanceOf } from '../../contract/money/moneyReplies.ts'
-import type { Memento, NarrationLength, StoryProp, StoryTurnRequest } from '../../contract/play/story.ts'
+import type {
+  Memento,
+  NarrationLength,
+  StoryProp,
+  StoryRecord,
+  StoryTurnRequest,
+} from '../../contract/play/story.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from '../shell/requests/authFetch.ts'
 import { Refusal } from '../shell/requests/replies.ts'
 import { at, checked, slow } from '../shell/requests/requestTable.ts'
+import { forgetUnanswered } from '../shell/requests/writeKeys.ts'
 import {
   checkpointOf,
   collectionOf,
@@ -54,6 +61,7 @@ export const storyClient = {
   presets: checked(items(presetOf), () => ['GET', '/api/story/presets']),
   rooms: checked(items(presetOf), () => ['GET', '/api/story/rooms']),
   read: checked(storyIn, (id: string) => ['GET', storyPath(id)]),
+  readOnce: checked(storyIn, (id: string) => ['GET', storyPath(id)], sentOnce),
   checkpoints: checked(items(checkpointOf), (id: string) => ['GET', storyPath(id, '/checkpoints')]),
   shop: checked(items(shopItemOf), (id: string) => ['GET', storyPath(id, '/shop')]),
   credits: checked(
@@ -135,4 +143,15 @@ export const storyClient = {
       { ...jsonPost(request), signal },
       { ...sentOnce, silent: true, timeout: SILENCE_MS },
     ),
+}
+
+/**
+ * For a write that failed: the story, when the service has carried the write out and only the answer got lost. `isDone`
+ * tells by the story. Otherwise the failure is thrown on.
+ */
+export async function storyAfterLoss(failure: unknown, id: string, isDone: (story: StoryRecord) => boolean) {
+  const story = failure instanceof Refusal ? undefined : await storyClient.readOnce(id).catch(() => undefined)
+  if (!story || !isDone(story)) throw failure
+  forgetUnanswered(storyPath(id)) // The same tap is a new wish from now on, and not a repeat
+  return story
 }

@@ -3,6 +3,7 @@ import { shallowReactive } from 'vue'
 import {
   narrationLengths,
   type StoryProp,
+  type StoryRecord,
   type StoryShopItem,
   type StoryState,
   storyProps,
@@ -10,7 +11,7 @@ import {
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { storyClient } from '../storyClient.ts'
+import { storyAfterLoss, storyClient } from '../storyClient.ts'
 
 export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryCore) {
   const shop = shallowReactive({
@@ -75,11 +76,17 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
   }
 
   async function buyProp({ key, name }: StoryShopItem) {
-    const id = state.story?.id
-    if (!id || shop.isBuying) return
+    if (!state.story || shop.isBuying) return
+    const { id, state: before } = state.story
+    const isRevived = (after: StoryState | null) => before?.dead === true && after?.dead === false
+    const hasMore = (after: StoryState | null) => (after?.props[key] ?? 0) > (before?.props[key] ?? 0)
     shop.isBuying = true
     try {
-      const bought = await storyClient.buy(id, key)
+      const bought = await storyClient.buy(id, key).catch(async (failure: unknown) => {
+        const isBought = ({ state: after }: StoryRecord) => isRevived(after) || hasMore(after)
+        const { state: after } = await storyAfterLoss(failure, id, isBought)
+        return { state: after ?? undefined, revived: isRevived(after) }
+      })
       takeState(id, bought.state)
       shop.credits = (await readCredits()) ?? shop.credits
       showToast(bought.revived ? '续命烛点上了，你重新睁开眼' : `买到「${name}」`, 'success')

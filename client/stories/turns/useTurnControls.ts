@@ -1,14 +1,16 @@
 import { nextTick } from 'vue'
-import type { StoryCheckpoint } from '../../../contract/play/story.ts'
+import type { StoryCheckpoint, StoryRecord } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import { hasPlayerTurn } from '../page/derived.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { storyClient } from '../storyClient.ts'
+import { storyAfterLoss, storyClient } from '../storyClient.ts'
 import { resumeTypewriter } from './typewriterClick.ts'
 import type { TurnStream } from './useTurnStream.ts'
+
+const playerLines = ({ turns }: StoryRecord) => turns.filter(({ role }) => role === 'user').length
 
 export function useTurnControls(
   core: StoryCore,
@@ -65,12 +67,18 @@ export function useTurnControls(
     return true
   }
 
+  async function goBack(story: StoryRecord, answer: Promise<StoryRecord | undefined>) {
+    const hasFewerLines = (after: StoryRecord) => playerLines(after) < playerLines(story)
+    const after = await answer.catch((failure: unknown) => storyAfterLoss(failure, story.id, hasFewerLines))
+    patchStory(after ?? {}, story.id)
+  }
+
   async function undoTurn() {
-    const id = idleStory()?.id
-    if (!id) return
+    const story = idleStory()
+    if (!story) return
     isGoingBack = true
     try {
-      if (!(await takeBackFailed(id))) patchStory((await storyClient.undo(id)) ?? {}, id)
+      if (!(await takeBackFailed(story.id))) await goBack(story, storyClient.undo(story.id))
       scrollToEnd()
     } catch (failure) {
       // A refusal changes nothing and is silent; a server or network error is reported
@@ -93,11 +101,11 @@ export function useTurnControls(
   }
 
   async function restoreCheckpoint({ id: checkpoint, free, label }: StoryCheckpoint) {
-    const id = idleStory()?.id
-    if (!id) return
+    const story = idleStory()
+    if (!story) return
     isGoingBack = true
     try {
-      patchStory((await storyClient.restore(id, checkpoint)) ?? {}, id)
+      await goBack(story, storyClient.restore(story.id, checkpoint))
       state.possessed = state.story?.god?.attach ?? ''
       panels.checkpoints = false
       showToast(`${free ? '' : '烧了一颗时光砂，'}回到「${label || '节点'}」`, 'success')
