@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import InputPanels from '../../conversation/chatkit/input/InputPanels.vue'
 import { deviceStorage } from '../../kit/storage.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
@@ -208,6 +209,18 @@ test('a late reply lands in its own group, also after the page has gone; a quote
   held.give(dataLines(says('a', '在')))
   await wait(300)
   expect([lines(0), lines(1)]).toEqual([['我:嗨', '阿岚:在'], []])
+})
+
+test('a picture waits for a message to the group for which it was chosen', async () => {
+  const { send, switchTo, screen, page, wait } = await openGroup()
+  screen.findComponent(InputPanels).vm.$emit('albumPictures', ['/api/files/a.png'])
+  await wait()
+  expect(page.findAll('.attachments img')).toHaveLength(1)
+  await switchTo('电台')
+  await send('嗨')
+  await switchTo('灯塔')
+  await send('看')
+  expect([stored(0)[0]?.images, stored(1)[0]?.images]).toEqual([['/api/files/a.png'], undefined])
 })
 
 test('an edit is saved at once, and answered when the members have forgotten the old exchange', async () => {
