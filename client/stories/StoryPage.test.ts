@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
 import { dataLines, fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { provideStoryPage } from './page/useStoryPage.ts'
@@ -79,6 +80,19 @@ test('a turn whose connection is lost appears once the service has written it to
   })
   await wait(4000)
   expect([texts()?.slice(2), page.state.story?.choices]).toEqual([['看', '雾', '船来了'], ['走']])
+})
+
+test('the same line is a new turn once the one whose answer was lost has appeared', async () => {
+  const { page, wait, texts, service } = await openStory(offline)
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  await page.sendTurn('继续')
+  const kept = ['继续', '船来了'].map((text) => ({ role: 'narration', text }))
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...kept] } } })
+  await wait(5000)
+  expect(texts()?.at(-1)).toBe('船来了')
+  await page.sendTurn('继续')
+  const keys = service.sent('POST */stream').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(new Set(keys).size).toBe(2)
 })
 
 test('a turn that fails takes back the state it had shown, and keeps the echo', async () => {

@@ -145,6 +145,9 @@ export const storyClient = {
     ),
 }
 
+/** The screen shows what came of a write without an answer: the same tap or line is a new wish from now on, no repeat. */
+export const forgetLost = (id: string) => forgetUnanswered(storyPath(id))
+
 /**
  * For a write that failed: the story, when the service has carried the write out and only the answer got lost. `isDone`
  * tells by the story. Otherwise the failure is thrown on.
@@ -152,6 +155,6 @@ export const storyClient = {
 export async function storyAfterLoss(failure: unknown, id: string, isDone: (story: StoryRecord) => boolean) {
   const story = failure instanceof Refusal ? undefined : await storyClient.readOnce(id).catch(() => undefined)
   if (!story || !isDone(story)) throw failure
-  forgetUnanswered(storyPath(id)) // The same tap is a new wish from now on, and not a repeat
+  forgetLost(id)
   return story
 }

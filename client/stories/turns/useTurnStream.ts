@@ -15,7 +15,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { restoreAmbientLevel } from '../ambient/ambientPlayer.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { eventOf } from '../records.ts'
-import { storyClient } from '../storyClient.ts'
+import { forgetLost, storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
@@ -191,6 +191,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
         failed.value = undefined
         if (state.input === line) state.input = ''
         forgetLine(id)
+        forgetLost(id)
         patchStory(story, id)
         return scrollToEnd()
       }
