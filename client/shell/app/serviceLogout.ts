@@ -6,6 +6,8 @@ import { sleep } from '../../kit/time.ts'
 const UNHEARD = 'rerev_logout_unheard'
 const LONGEST_WAIT_MS = 3000
 
+/** For a login that may be left half-way: unless it is finished, the next start ends it. */
+export const expectLogout = () => deviceStorage.setText(UNHEARD, '1')
 const isUnheard = () => deviceStorage.text(UNHEARD) !== undefined
 /** A new login replaces the cookie, and a late logout would end it. */
 export const forgetLogout = () => deviceStorage.remove(UNHEARD)
@@ -22,7 +24,7 @@ async function tell() {
 
 /** Ends the login in the service, as far as that can be reached. */
 export async function logOutOfService() {
-  deviceStorage.setText(UNHEARD, '1')
+  expectLogout()
   await tell()
 }
 

@@ -120,8 +120,39 @@ test('a new password has to be typed twice when it replaces one', async () => {
   expect(asked).toEqual([])
   type({ 确认新密码: 'paper1' })
   await submit()
-  expect(asked).toHaveLength(1)
+  expect(asked.map(([path]) => path)).toEqual(['reset-password', 'logout'])
   expect(page.text()).toContain('忘记密码')
+})
+
+test.each<{ way: string; path: string; entries: Record<string, string> }>([
+  { way: '注册', path: 'register', entries: { 昵称: '雨', 手机号: '13800000000', 设置密码: 'paper1' } },
+  {
+    way: '忘记密码',
+    path: 'reset-password',
+    entries: { 注册手机号: '13800000000', 新密码: 'paper1', 确认新密码: 'paper1' },
+  },
+])('a lost answer to $path is made up for by the next try, though the code is spent', async (one) => {
+  const { page, press, type, submit, loggedIn } = open({})
+  let isSet = false
+  const refused = { success: false, error: '验证码错误或已过期' }
+  fakeService({
+    '*': ({ url }) => {
+      const path = url.replace('/api/server/', '')
+      if (path === 'login') return { success: isSet, access_token: token }
+      if (path === 'logout') return { success: true }
+      if (isSet) return refused
+      if (path !== one.path) return { success: true }
+      isSet = true
+      return offline()
+    },
+  })
+  await press(one.way)
+  type({ ...one.entries, 验证码: '123456' })
+  await submit()
+  expect(page.find('[role="alert"]').text()).toMatch(/^无法连接服务器：/)
+  await submit()
+  expect(page.text()).not.toContain(refused.error)
+  expect(Boolean(loggedIn())).toBe(one.path === 'register')
 })
 
 test('a service that can’t be reached is told under the form', async () => {
@@ -145,6 +176,7 @@ test('a one-tap login without a password opens nothing until it has one', async 
   })
   await press('本机号码一键登录')
   expect(layers()).toContain('设置登录密码')
+  expect(deviceStorage.text('rerev_logout_unheard')).toBeDefined()
   expect(deviceStorage.stamped('zq_token')?.data).toBe(token)
   expect(loggedIn()).toBeUndefined()
   expect(findStoredLogin()).toBeUndefined()
@@ -152,6 +184,7 @@ test('a one-tap login without a password opens nothing until it has one', async 
   document.querySelector<HTMLElement>('#layers [aria-label="关闭"]')?.click()
   await flushPromises()
   expect(page.text()).toContain('请先设置登录密码，才能进入vu')
+  expect(asked.at(-1)?.[0]).toBe('logout')
 
   await press('本机号码一键登录')
   for (const field of document.querySelectorAll<HTMLInputElement>('#layers input')) {
@@ -163,6 +196,7 @@ test('a one-tap login without a password opens nothing until it has one', async 
   expect(asked.at(-1)).toEqual(['set-password', { phone, new_password: 'paper1', access_token: token }])
   expect(loggedIn()).toEqual({ username: '雨', phone, token })
   expect(findStoredLogin()).toMatchObject({ token, name: '雨' })
+  expect(deviceStorage.text('rerev_logout_unheard')).toBeUndefined()
 })
 
 test('without cellular data the other ways are offered', async () => {

@@ -3,10 +3,12 @@ import { showToast } from '../notices/notices.ts'
 import { type AccountReply, askAccount } from './accountCalls.ts'
 import { CODE_MISSING, checkEmail, checkPassword, checkPhone, PASSWORDS_DIFFER } from './checks.ts'
 import type { LoginPage } from './loginPage.ts'
+import { sureReplies } from './sureReplies.ts'
 
 /** Login by code and registration, as their forms submit them. */
 export function loginMethods(page: LoginPage) {
   const { form, errors, message, codes, enter, finish } = page
+  const sureReply = sureReplies()
 
   /** Shows a refusal under the form, preferring the service's own text. */
   const isRefused = ({ success, error }: AccountReply, text: string) => {
@@ -62,17 +64,20 @@ export function loginMethods(page: LoginPage) {
         errors.nickname || errors.phone || (code ? '' : CODE_MISSING) || errors.password || errors.repeated
       if (message.value) return
 
-      const verified = await askAccount('phone-login', { phone, code })
-      if (isRefused(verified, '手机号验证失败')) return
-      const invite_code = form.inviteCode.trim().toUpperCase()
-      const account = { username: phone, password, phone, code, nickname, invite_code }
-      let reply: AccountReply | undefined
-      try {
-        reply = await askAccount('register', account)
-      } finally {
-        // The check of the code has opened a login, which nobody would know of
-        if (!reply?.success) await logOutOfService()
-      }
+      const reply = await sureReply(phone, password, async () => {
+        const verified = await askAccount('phone-login', { phone, code })
+        if (!verified.success) return { ...verified, error: verified.error || '手机号验证失败' }
+        const invite_code = form.inviteCode.trim().toUpperCase()
+        const account = { username: phone, password, phone, code, nickname, invite_code }
+        let registered: AccountReply | undefined
+        try {
+          registered = await askAccount('register', account)
+        } finally {
+          // The check of the code has opened a login, which nobody would know of
+          if (!registered?.success) await logOutOfService()
+        }
+        return registered
+      })
       if (isRefused(reply, '注册失败')) return
       await finish({ token: reply.token, phone, nickname }, '注册成功')
     })
