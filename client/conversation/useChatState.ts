@@ -8,9 +8,6 @@ import { useSafety } from './chatkit/safety/useSafety.ts'
 import type { ChatEntry } from './entries.ts'
 import { useMessages } from './list/useMessages.ts'
 
-/** An uploaded picture by its address, or a picture that the service's library holds. */
-type Attachment = string | { url: string; name?: string; fromLib?: boolean }
-
 /** Hooks that optional features of the screen fill in when they mount. A missing hook does nothing. */
 interface JoinedActions {
   openMessageMenu?: (event: MouseEvent, message: ChatEntry) => void
@@ -49,7 +46,8 @@ export function useChatState(slug: string) {
     /** The hold-to-talk button replaces the text box. */
     isVoiceMode: ref(false),
     draft: ref(''),
-    attachments: shallowRef<Attachment[]>([]),
+    /** The addresses of uploaded pictures that wait for the next send. */
+    attachments: shallowRef<string[]>([]),
     /** The message that the next one answers. */
     quote: shallowRef<SkillMessage['replyTo']>(),
     /** Sends ask the character to look through the whole conversation. */

@@ -171,3 +171,29 @@ test('a blocked character neither greets nor follows up', async () => {
   localStorage.removeItem('zq_blocked_小满')
   expect([...service.sent('*/context-greeting'), ...service.sent('*/followup')]).toEqual([])
 })
+
+test('an uploaded picture that was not sent waits in its chat, and shows in no other', async () => {
+  chatService({ history: () => [], 'upload-image': () => ({ url: '/cat.png' }) })
+  async function open(slug: string) {
+    const chat = await openChat(slug)
+    async function waiting() {
+      await vi.dynamicImportSettled()
+      await chat.wait(200)
+      return chat.screen.findAll('.attachments img').map((image) => image.attributes('src'))
+    }
+    return { ...chat, waiting }
+  }
+  const first = await open('小满')
+  await first.waiting()
+  const chooser = first.screen.find('input[type=file]')
+  Object.defineProperty(chooser.element, 'files', { value: [new File(['cat'], 'cat.png')] })
+  await chooser.trigger('change')
+  await first.waiting()
+  expect(await first.waiting()).toEqual(['/cat.png'])
+  first.screen.unmount()
+
+  const other = await open('零雨')
+  expect(await other.waiting()).toEqual([])
+  other.screen.unmount()
+  expect(await (await open('小满')).waiting()).toEqual(['/cat.png'])
+})

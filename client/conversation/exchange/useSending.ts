@@ -35,9 +35,7 @@ const newMessageId = () => `cv-${Date.now()}-${Math.random().toString(36).slice(
 
 export function useSending(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   const { slug } = chat
-  let batch:
-    | { texts: string[]; library: string[]; uploaded: string[]; replyTo?: SkillMessage['replyTo'] }
-    | undefined
+  let batch: { texts: string[]; uploaded: string[]; replyTo?: SkillMessage['replyTo'] } | undefined
 
   /** Submits the composer's content. False when there is nothing to send. */
   function submitInput(): boolean {
@@ -51,14 +49,11 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     tellPet()
 
     if (!batch) {
-      batch = { texts: [], library: [], uploaded: [] }
+      batch = { texts: [], uploaded: [] }
       setTimeout(flushSendBatch, BATCH_MS)
     }
     if (!attachments.length && text.includes('日记')) void askDiary()
-    for (const attachment of attachments) {
-      if (typeof attachment === 'string') batch.uploaded.push(attachment)
-      else (attachment.fromLib ? batch.library : batch.uploaded).push(attachment.url)
-    }
+    batch.uploaded.push(...attachments)
     chat.attachments.value = []
     batch.replyTo ??= chat.quote.value
     chat.quote.value = undefined
@@ -71,10 +66,10 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
   /** Everything that was submitted within a moment goes out as one message. */
   function flushSendBatch() {
     if (!batch) return
-    const { texts, library, uploaded, replyTo } = batch
+    const { texts, uploaded, replyTo } = batch
     batch = undefined
     const extra = replyTo ? { replyTo } : {}
-    void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, library, uploaded, extra)
+    void sendSkillMessage(texts.join(JOINT), chat.isHistoryMode.value, [], uploaded, extra)
   }
 
   // Sent at once, so that a user who leaves or reloads, and returns, finds the message in the history or with its retry

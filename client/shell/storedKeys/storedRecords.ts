@@ -17,6 +17,7 @@ type KeyOfTab =
   | 'pc_agent'
   | 'plaza_publish'
   | 'rerev_draft'
+  | 'rerev_draft_pictures'
   | 'rerev_fanfic_prefix_v1'
   | 'rerev_login_reason'
   | 'rerev_new_login'
