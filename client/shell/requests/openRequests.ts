@@ -13,6 +13,9 @@ const ANSWER_KEPT_MS = 72 * HOUR_MS
 
 export const NOT_PAID_TWICE = '上次的结果没有收到，再点一次就能取回，不会重复扣积分'
 
+/** For a purchase that leaves no trace where the user is until its answer has come. */
+export const MAYBE_PAID = '可能已经付了，原样再点一次就清楚，不会重复扣'
+
 /** Those that didn't fit on the device. They last as long as the page. */
 const unstored = new Map<string, OpenRequest>()
 

@@ -64,7 +64,7 @@ test('a send whose answer was lost is repeated under its key by a page opened an
   const { service, screen, page, send } = await open(0)
   service.answer({ 'POST /api/user/star-send': offline })
   await send()
-  expect(page.text()).toContain('网络错误')
+  expect(page.text()).toContain('网络错误，可能已经付了')
   service.answer({ 'POST /api/user/star-send': { success: true } })
   await send()
   const sends = [first, { service }].flatMap((one) => one.service.sent('POST */star-send'))

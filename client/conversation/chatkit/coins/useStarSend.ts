@@ -3,7 +3,7 @@ import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
 import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/money/coins.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
-import { openRequests } from '../../../shell/requests/openRequests.ts'
+import { MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import type { StarSent } from './starCard.ts'
 
@@ -54,7 +54,7 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
       openRequests.close(purpose)
       if (reply.success !== true) return textOf(reply.error) || '发送失败'
     } catch {
-      return '网络错误'
+      return `网络错误，${MAYBE_PAID}`
     }
   }
 

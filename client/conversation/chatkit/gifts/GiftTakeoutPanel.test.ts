@@ -77,7 +77,7 @@ test.each(['', 'full'])(
     const lost = await sendGift((agreed) => (agreed ? offline() : { success: false, require_convert: true }))
     question.answer(true)
     await lost.wait(5000)
-    expect(lost.toasts()).toEqual(['送礼失败：网络错误'])
+    expect(lost.toasts()).toEqual(['送礼失败：网络错误，可能已经付了，原样再点一次就清楚，不会重复扣'])
     lost.screen.unmount()
     const again = await sendGift(() => ({ success: true }))
     expect(again.screen.emitted('sent')).toHaveLength(1)

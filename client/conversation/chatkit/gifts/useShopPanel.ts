@@ -4,6 +4,7 @@ import { giftShopOf, takeoutMenuOf } from '../../../../contract/money/coins.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { namesIn, walletClient } from '../../../profile/wallet/walletClient.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
+import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
 import { failureText } from '../../../shell/requests/replies.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import { shopClient } from './shopClient.ts'
@@ -96,7 +97,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
       void reloadCredits() // Some may have been exchanged
       return { reply }
     } catch (failure) {
-      return { error: `${failed}：${failureText(failure, '网络错误')}` }
+      return { error: `${failed}：${failureText(failure, '网络错误')}，${MAYBE_PAID}` }
     } finally {
       isPaying.value = false
     }
