@@ -4,6 +4,7 @@ import type { GeneratedImage } from '../../../contract/characters/skill.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
+import { refuseDeleted } from '../../guards/deletedCharacter.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
@@ -91,6 +92,7 @@ export function image(service: Service) {
     const bytes = await uploadedPicture(c, 'file')
     if (!bytes) return c.json(noPicture, 400)
     const account = c.get('account')
+    refuseDeleted(service, account, c.req.param('key'))
     const id = pictures.add(account, c.req.param('key'), 'portrait', bytes, now())
     // The portrait is kept either way; without a model it has no analysis
     const reason = await analyse(account, id, bytes)

@@ -4,11 +4,10 @@ import { MAY_BE_MISSING } from '../../../contract/characters/life.ts'
 import { TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
-import { Refusal } from '../../guards/refusal.ts'
+import { refuseDeleted } from '../../guards/deletedCharacter.ts'
 import { readBytes } from '../../guards/requestBody.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
-import { endedCharacters } from '../../store/archive/endedCharacters.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { sendFile } from '../sendFile.ts'
 import { lifeKeeper } from './keeper.ts'
@@ -59,12 +58,9 @@ export function life(service: Service) {
     const account = c.get('account')
     const id = c.req.param('id')
     const body = await checkedBody(c, Enable)
-    // A character that only the device knows isn't stored, and may have a life all the same
-    const character = known.findCharacter(account, id)
-    // A device that hasn't heard of the deletion still offers the life, which nobody could find again to switch it off
-    if (!character && service.store.use(endedCharacters).find(account, id))
-      throw new Refusal(404, '这个角色已经删除了')
-    const profile = mergedProfile(body.meta, character)
+    // Nobody could find a deleted character's life again to switch it off
+    refuseDeleted(service, account, id)
+    const profile = mergedProfile(body.meta, known.findCharacter(account, id))
     return money.once(c, () => {
       const outcome = keeper.enable(account, id, profile.name?.trim() || id, profile)
       if (outcome === 'too-few-credits') return c.json({ success: false, error: TOO_FEW_CREDITS }, 402)

@@ -6,6 +6,7 @@ import type { PrivateChatStreamEvent } from '../../../contract/chat/privateChat.
 import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { PICTURE_SURCHARGE } from '../../../contract/money/prices.ts'
 import { sendDataLines } from '../../dataLines.ts'
+import { refuseDeleted } from '../../guards/deletedCharacter.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { requestId } from '../../guards/repeats.ts'
 import { HistoryText, newestLines, textUpTo } from '../../guards/schemas.ts'
@@ -13,7 +14,6 @@ import { chatPlaceOf, chatTurnBill } from '../../money/chatTurn.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { appSettings } from '../../store/accounts/appSettings.ts'
-import { endedCharacters } from '../../store/archive/endedCharacters.ts'
 import { describeAgent } from '../../store/characters/characterRecord.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { sharedMessages } from '../../store/chats/sharedMessages.ts'
@@ -193,9 +193,7 @@ export function privateReplies(service: Service) {
     }
     const stored = store.use(characters).findCharacter(account, String(body.agent.id))
     if (stored) return fromStored(c, stored, body)
-    // A device that hasn't heard of the deletion still shows the chat
-    if (store.use(endedCharacters).find(account, String(body.agent.id)))
-      throw new Refusal(404, '这个角色已经删除了')
+    refuseDeleted(service, account, String(body.agent.id))
     return fromVisitor(c, visitorOf(account, body.agent), body)
   }
 }

@@ -127,6 +127,14 @@ test('asking whether a picture exists is no failed request', async () => {
   expect(await Promise.all(paths.map(probe))).toEqual([304, 200, 304])
 })
 
+test('no portrait is kept for a character that was deleted on another device', async () => {
+  const { call, upload } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲' })
+  await call('/api/skills/a', undefined, 'DELETE')
+  expect((await upload('/api/image/portrait/a', 'file', png)).status).toBe(404)
+  expect((await call('/api/image/portrait/a')).status).toBe(404)
+})
+
 test('a drawn avatar follows the reference portrait and replaces nothing by itself', async () => {
   const { call, read, upload, store, account } = keeper()
   await call('/api/skills', { slug: 'a', name: '甲' })
