@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
-import { fakeService, refused } from '../../testing/fakeService.ts'
+import { ref } from 'vue'
+import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
+import { useKeptPictures } from '../chatkit/input/useKeptDraft.ts'
 import { entryOf } from '../entries.ts'
 import { useConversation } from '../useConversation.ts'
 
@@ -33,6 +35,20 @@ test('pictures are uploaded in turn, and one that is too large does not stop the
   expect(chat.attachments.value).toEqual(['/1.png', '/2.png'])
   expect(toasts()).toEqual(['图片上传失败: 文件过大，最大 20MB'])
   expect(chat.isUploading.value).toBe(false)
+})
+
+test('a picture whose upload outlasts its chat waits there', async () => {
+  const held = heldAnswer()
+  const { state: chat, screen, wait } = await open({ '*/upload-image': held.answer })
+  void chat.uploadChatImage(new File(['cat'], 'cat.png'))
+  await wait(50)
+  screen.unmount()
+  held.give({ url: '/cat.png' })
+  await wait(50)
+
+  const pictures = ref<string[]>([])
+  await mountComposable(() => useKeptPictures(pictures, () => 'gu'))
+  expect(pictures.value).toEqual(['/cat.png'])
 })
 
 test('a quote travels with the next message only, also when that is tried again', async () => {

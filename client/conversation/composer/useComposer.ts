@@ -6,6 +6,7 @@ import { authFetch } from '../../shell/requests/authFetch.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { at, formOf } from '../../shell/requests/requestTable.ts'
 import { useInputPanels } from '../chatkit/input/useInputPanels.ts'
+import { keepPicture } from '../chatkit/input/useKeptDraft.ts'
 import type { StickerPick } from '../chatkit/stickers/stickerPick.ts'
 import type { ChatEntry } from '../entries.ts'
 import type { useSending } from '../exchange/useSending.ts'
@@ -49,7 +50,8 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
       )
       const reply = recordOf(await response.json())
       const url = optionalText(reply.url)
-      if (url) attach(url)
+      if (url && chat.isLeft()) keepPicture(chat.slug, url)
+      else if (url) attach(url)
       else showToast(`图片上传失败: ${optionalText(reply.error) ?? '服务器未返回URL'}`, 'error')
     } catch (failure) {
       showToast(`图片上传失败: ${failureText(failure, '网络错误')}`, 'error')

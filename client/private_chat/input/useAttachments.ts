@@ -1,4 +1,5 @@
 import { computed, nextTick, ref } from 'vue'
+import { keepPicture } from '../../conversation/chatkit/input/useKeptDraft.ts'
 import type { StickerPick } from '../../conversation/chatkit/stickers/stickerPick.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText, refusalText } from '../../shell/requests/replies.ts'
@@ -12,6 +13,8 @@ export function useAttachments({
   pendingImages,
   pendingStickerId,
   sendPrivateMessage,
+  chatKey,
+  isClosed,
 }: PrivateChat) {
   const uploads = ref(0)
   /** The picture of the sticker whose id waits for the next send. */
@@ -29,7 +32,9 @@ export function useAttachments({
   async function uploadChatImage(file: File) {
     uploads.value++
     try {
-      addPictures([await privateChatClient.uploadImage(file)])
+      const address = await privateChatClient.uploadImage(file)
+      if (address && isClosed()) keepPicture(chatKey, address)
+      else addPictures([address])
     } catch (failure) {
       showToast(`图片上传失败: ${refusalText(failure, '') || failureText(failure, '网络错误')}`, 'error')
     }

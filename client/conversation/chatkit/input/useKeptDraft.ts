@@ -67,5 +67,9 @@ export const useKeptDraft = texts.useKept
 /** The same for the addresses of uploaded pictures that wait for the next message. */
 export const useKeptPictures = pictures.useKept
 
+/** Adds a picture whose upload outlasted its screen. */
+export const keepPicture = (chat: string, address: string) =>
+  pictures.change(chat, (before) => [...before, address])
+
 /** Adds words to what waits unsent in a chat, whether or not that chat is open. */
 export const keepUnsent = (chat: string, words: string) => texts.change(chat, (text) => text + words)
