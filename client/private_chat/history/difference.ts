@@ -25,8 +25,13 @@ export function askedRange(local: PrivateMessage[]) {
 
 /** The received messages that the list lacks. One without a time is known by its text. */
 export function missingFrom(local: PrivateMessage[], received: PrivateMessage[]): PrivateMessage[] {
-  const ids = new Set(local.flatMap(({ id, instead = [] }) => [id, ...instead]))
-  const unknown = liftImages(received.filter(({ id }) => !ids.has(id)))
+  // The list may be far longer than what was received, so its ids aren't gathered
+  const ids = new Set(received.map(({ id }) => id))
+  for (const { id, instead } of local) {
+    ids.delete(id)
+    if (instead) for (const other of instead) ids.delete(other)
+  }
+  const unknown = liftImages(received.filter(({ id }) => ids.has(id)))
   if (unknown.every(({ id }) => id)) return unknown
   const wordsOf = ({ content, images = [] }: PrivateMessage) => content.trim() || images.join()
   const texts = new Set(local.map(wordsOf))
