@@ -82,6 +82,19 @@ test('a turn whose connection is lost appears once the service has written it to
   expect([texts()?.slice(2), page.state.story?.choices]).toEqual([['看', '雾', '船来了'], ['走']])
 })
 
+test('a rewrite whose connection is lost replaces the old answer once the service has written it', async () => {
+  const { page, wait, texts, service } = await openStory(() =>
+    dataLines([{ type: 'narration', text: '新' }], { isCut: true }),
+  )
+  page.rewriteTurn('')
+  await wait(1000)
+  expect(texts()).toEqual(['上船', '旧的回答'])
+  const rewritten = [turns[0], { role: 'narration', text: '新的回答' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: rewritten } } })
+  await wait(4000)
+  expect(texts()).toEqual(['上船', '新的回答'])
+})
+
 test('the same line is a new turn once the one whose answer was lost has appeared', async () => {
   const { page, wait, texts, service } = await openStory(offline)
   vi.stubGlobal('fetch', globalFetchPatch(fetch))

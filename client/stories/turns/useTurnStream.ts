@@ -180,23 +180,40 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       patchStory(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
   }
 
-  /** Once its first words were sent, a turn is written to its end and paid, also without a connection. */
-  async function readKept(id: string, before: number, signal: AbortSignal) {
-    const line = keptText(id)
-    await readAgain(id, false, signal)
+  /**
+   * Once its first words were sent, a turn is written to its end and paid, also without a connection. Answers whether it
+   * appeared.
+   */
+  async function awaitTurn(id: string, isWritten: (story: StoryRecord) => boolean, signal: AbortSignal) {
     for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
       const story = await storyClient.read(id).catch(() => undefined)
-      if (signal.aborted) return
-      if (story && story.turns.length > before) {
-        failed.value = undefined
-        if (state.input === line) state.input = ''
-        forgetLine(id)
+      if (signal.aborted) return false
+      if (story && isWritten(story)) {
         forgetLost(id)
         patchStory(story, id)
-        return scrollToEnd()
+        scrollToEnd()
+        return true
       }
       await sleep(LOOK_MS)
     }
+    return false
+  }
+
+  async function readKept(id: string, before: number, signal: AbortSignal) {
+    const line = keptText(id)
+    await readAgain(id, false, signal)
+    if (!(await awaitTurn(id, ({ turns }) => turns.length > before, signal))) return
+    failed.value = undefined
+    if (state.input === line) state.input = ''
+    forgetLine(id)
+  }
+
+  /** The old answer stands until the new one is written. */
+  async function readRewritten(id: string, signal: AbortSignal) {
+    await readAgain(id, true, signal)
+    const textOfAll = ({ turns }: StoryRecord) => turns.map(({ text }) => text).join('\n')
+    const old = state.story && textOfAll(state.story)
+    await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
   /** Brings back the line of a turn that was left or failed, unless the service is still writing its answer. */
@@ -240,7 +257,9 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     if (problem) showToast(problem, 'error')
     if (problem && !isRewrite) failed.value = { id: story.id, before: story.turns.length, text: message }
     if (!problem) forgetLine(story.id)
-    if (isLost && !isRewrite) afterReveal = () => readKept(story.id, story.turns.length, signal)
+    if (isLost)
+      afterReveal = () =>
+        isRewrite ? readRewritten(story.id, signal) : readKept(story.id, story.turns.length, signal)
     else if (isRewrite || (problem && state.story?.state !== story.state))
       afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
     // A rewrite that was answered by a notice alone has left the old answer in place
