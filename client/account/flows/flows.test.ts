@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
-import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
+import { type FakeRequest, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { tierOptionsOf } from './tierOptions.ts'
 import { useContextTiers } from './useContextTiers.ts'
@@ -31,13 +31,30 @@ test('a refused tier is taken back, unless a later one was chosen', async () => 
   service.answer({ [`PUT ${TIER}`]: slow.answer })
   const first = tiers.chooseDefault('pro')
   await wait(0)
+  const second = tiers.chooseDefault('advanced')
+  await wait(0)
+  // Were both under way, the service might hear the earlier one last, and charge by it
+  expect(service.bodies(`PUT ${TIER}`).map(({ tier }) => tier)).toEqual(['pro', 'pro'])
   service.answer({ [`PUT ${TIER}`]: { ok: true } })
-  await tiers.chooseDefault('advanced')
-  await wait(1000)
-  expect(tiers.message.value).toBe('默认档位已切换')
   slow.give({ ok: false })
-  await first
-  expect(tiers.defaultTier.value).toBe('advanced')
+  await Promise.all([first, second])
+  expect([tiers.defaultTier.value, tiers.message.value]).toEqual(['advanced', '默认档位已切换'])
+})
+
+test('a tier whose answer was lost shows as the service has it, since turns are charged by that', async () => {
+  let kept = 'standard'
+  fakeService({
+    [`GET ${TIER}`]: () => ({ default: kept }),
+    [`PUT ${TIER}`]({ body }: FakeRequest) {
+      kept = String(body.tier)
+      return offline()
+    },
+  })
+  const { state: tiers, wait } = await mountComposable(() => useContextTiers())
+  await tiers.load()
+  void tiers.chooseDefault('pro')
+  await wait(5000) // As long as the repeats take
+  expect([tiers.defaultTier.value, tiers.message.value]).toEqual(['pro', '默认档位已切换'])
 })
 
 test("only a change of a character's tier is sent, and the default as null", async () => {

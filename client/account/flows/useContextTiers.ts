@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, isRefusal, judgeReply } from '../../shell/requests/replies.ts'
@@ -20,6 +20,12 @@ const accountPage = {
   noTier: null as '' | null,
 }
 
+/** The chosen tiers by character, and the default. */
+const choicesIn = ({ current, default: usual }: Fields) =>
+  new Map(
+    Object.entries({ ...recordOf(current), [DEFAULT_KEY]: usual }).map(([key, tier]) => [key, textOf(tier)]),
+  )
+
 /** The context tiers and the user's choices among them. A character's key is a slug, or "agent_" and an id. */
 export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   const page = { ...accountPage, ...differences }
@@ -32,6 +38,8 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   const shown = reactive(new Map<string, string>())
   const saved = new Map<string, string>()
   const lastChange = new Map<string, symbol>()
+  /** One change after another, so that the one made last is also the last that the service hears. */
+  let lastSent: Promise<unknown> = Promise.resolve()
 
   const overrideOf = (key: string) => shown.get(key) ?? ''
   const defaultTier = computed(() => shown.get(DEFAULT_KEY) || 'free')
@@ -40,10 +48,10 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   async function load() {
     const reply = recordOf(await apiClient.getContextTier())
     if (isRefusal(reply)) return
-    for (const [key, tier] of Object.entries({ ...recordOf(reply.current), [DEFAULT_KEY]: reply.default })) {
+    for (const [key, tier] of choicesIn(reply)) {
       if (lastChange.has(key)) continue // Changed by the user while this load was running
-      shown.set(key, textOf(tier))
-      saved.set(key, textOf(tier))
+      shown.set(key, tier)
+      saved.set(key, tier)
     }
     rounds.value = new Map(
       Object.entries(recordOf(reply.rounds)).map(([key, count]) => [key, numberOf(count, 0)]),
@@ -52,15 +60,32 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     isLoaded.value = true
   }
 
+  async function send(key: string, tier: string) {
+    try {
+      const reply = await apiClient.setContextTier(tier || page.noTier, key === DEFAULT_KEY ? null : key)
+      return judgeReply(reply, '未知错误')
+    } catch (failure) {
+      return { done: await isChosen(key, tier), text: failureText(failure, '网络错误') }
+    }
+  }
+
+  /** Each turn is charged by its tier, so a change whose answer was lost is looked up. */
+  async function isChosen(key: string, tier: string) {
+    const reply = await apiClient.getContextTier().catch(() => undefined)
+    if (!reply || isRefusal(reply)) return false
+    const chosen = choicesIn(recordOf(reply)).get(key) ?? ''
+    saved.set(key, chosen)
+    return chosen === tier
+  }
+
   /** Optimistic update: reverts the choice when the service refuses it, unless a later one was made. */
   async function change(key: string, tier: string, doneText: string, failedText: (reason: string) => string) {
     const thisChange = Symbol()
     lastChange.set(key, thisChange)
     shown.set(key, tier)
-    const judged = await apiClient.setContextTier(tier || page.noTier, key === DEFAULT_KEY ? null : key).then(
-      (reply) => judgeReply(reply, '未知错误'),
-      (failure) => ({ done: false, text: failureText(failure, '网络错误') }) as const,
-    )
+    const sent = lastSent.then(() => send(key, tier))
+    lastSent = sent
+    const judged = await sent
     if (judged.done) saved.set(key, tier)
     else if (lastChange.get(key) === thisChange) shown.set(key, saved.get(key) ?? '')
     message.value = judged.done ? doneText : failedText(judged.text)

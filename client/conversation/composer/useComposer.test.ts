@@ -67,3 +67,10 @@ test('a quote travels with the next message only, also when that is tried again'
   expect([answered, again]).toMatchObject([{ reply_to }, { reply_to }])
   expect(plain).not.toHaveProperty('reply_to')
 })
+
+test('asking about an old message keeps what was typed, and another choice takes the place of the question', async () => {
+  const { state: chat } = await open()
+  chat.draft.value = '写到一半的信'
+  for (const content of ['去看海', '去爬山']) chat.remindOf(entryOf({ role: 'user', content }))
+  expect(chat.draft.value).toBe('写到一半的信\n还记得吗？之前你说过：「去爬山」')
+})

@@ -29,9 +29,13 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
     focusInput()
   }
 
-  /** Asks the character about an old message. */
+  let lastQuestion = ''
+
+  /** Asks the character about an old message, below what was typed before. Another choice replaces the question. */
   function remindOf({ content }: ChatEntry) {
-    chat.draft.value = `还记得吗？之前你说过：「${firstCharacters(content, QUOTED_CHARACTERS)}」`
+    const typed = chat.draft.value.replace(lastQuestion, '').trimEnd()
+    lastQuestion = `还记得吗？之前你说过：「${firstCharacters(content, QUOTED_CHARACTERS)}」`
+    chat.draft.value = typed ? `${typed}\n${lastQuestion}` : lastQuestion
     chat.isHistoryMode.value = true
   }
 
