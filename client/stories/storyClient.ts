@@ -152,9 +152,13 @@ export const forgetLost = (id: string) => forgetUnanswered(storyPath(id))
  * For a write that failed: the story, when the service has carried the write out and only the answer got lost. `isDone`
  * tells by the story. Otherwise the failure is thrown on.
  */
-export async function storyAfterLoss(failure: unknown, id: string, isDone: (story: StoryRecord) => boolean) {
+export async function storyAfterLoss(
+  failure: unknown,
+  id: string,
+  isDone: (story: StoryRecord) => boolean | Promise<boolean>,
+) {
   const story = failure instanceof Refusal ? undefined : await storyClient.readOnce(id).catch(() => undefined)
-  if (!story || !isDone(story)) throw failure
+  if (!story || !(await isDone(story))) throw failure
   forgetLost(id)
   return story
 }

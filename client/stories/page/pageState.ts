@@ -81,6 +81,8 @@ interface Joined {
   /** Another story has been put in place, or none. */
   storyChanged(): void
   turnSent(request: StoryTurnRequest): void
+  /** A turn whose answer was lost has been written after all. */
+  turnFound(): void
   /** Called once the event has been folded into the story. */
   eventTaken(event: StoryStreamEvent): void
   focusInput(): void

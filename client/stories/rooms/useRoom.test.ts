@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dataLines, fakeService, refused } from '../../testing/fakeService.ts'
+import { dataLines, fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { provideStoryPage } from '../page/useStoryPage.ts'
 
@@ -57,4 +57,38 @@ test('a refused turn gives lines and cards back, and another room starts without
   expect(page.state.story?.turns).toEqual([])
   await page.loadStory('b')
   expect(room.pending).toMatchObject({ lines: [], plant: null })
+})
+
+test('lines, cards and the body that a lost answer had taken are gone once the turn appears', async () => {
+  const { page, room, borrow, service, wait } = await enterRoom(offline)
+  borrow('一', '二')
+  await room.continueWatching()
+  expect(room.pending).toMatchObject({ lines: ['一', '二'], plant })
+  borrow('三')
+  const story = { id: 'a', turns: [{ role: 'char', text: '一\n二' }], god: { budget: 3, attach: '阿婆' } }
+  service.answer({ 'GET /api/story/:id': { story } })
+  await wait(4000)
+  expect(room.pending).toMatchObject({ lines: ['三'], plant: null })
+
+  service.answer({ 'POST */stream': offline })
+  await room.continueWatching()
+  const after = {
+    ...story,
+    turns: [...story.turns, { role: 'char', text: '三' }],
+    god: { budget: 2, attach: '' },
+  }
+  service.answer({ 'GET /api/story/:id': { story: after } })
+  await wait(4000)
+  expect([page.state.possessed, room.pending.lines]).toEqual(['', []])
+})
+
+test('going back without an answer is told by the checkpoint, which is then gone', async () => {
+  const { page, service, toasts } = await enterRoom(offline)
+  const checkpoint = { id: '7', label: '第 1 轮之前', free: false, scene: '', goal: '' }
+  service.answer({ 'POST */restore': offline, 'GET */checkpoints': { items: [checkpoint] } })
+  await page.restoreCheckpoint(checkpoint)
+  expect(JSON.stringify(toasts())).toContain('回溯失败')
+  service.answer({ 'GET */checkpoints': { items: [] } })
+  await page.restoreCheckpoint(checkpoint)
+  expect(JSON.stringify(toasts())).toContain('烧了一颗时光砂')
 })

@@ -38,6 +38,8 @@ export function useRoom(
 ) {
   const { data: rooms, isLoading: isLoadingRooms, load: loadRooms } = useLoad(storyClient.rooms, [])
   const pending = shallowReactive(nothingPending())
+  /** What came back here from the last turn, which failed. */
+  let returned: Partial<typeof pending> = {}
   const cardCount = computed(() => [pending.whisper, pending.plant].filter(Boolean).length)
   /** The room's score while the player may act. */
   const idleGod = () => (state.isBusy ? undefined : state.story?.god)
@@ -57,7 +59,21 @@ export function useRoom(
   }
 
   joined.turnSent = (request) => {
+    returned = {}
     if (state.story?.god) logSentTurn(state.story.god, request)
+  }
+
+  /** What was said must not be said, and paid, again. */
+  joined.turnFound = () => {
+    const god = state.story?.god
+    if (!god) return
+    const { lines = [], whisper, plant, direction } = returned
+    returned = {}
+    pending.lines = pending.lines.filter((line) => !lines.includes(line))
+    if (pending.whisper === whisper) pending.whisper = null
+    if (pending.plant === plant) pending.plant = null
+    if (pending.direction === direction) pending.direction = ''
+    state.possessed = god.attach
   }
 
   joined.eventTaken = (event) => {
@@ -165,7 +181,8 @@ export function useRoom(
     const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
     if (result !== 'failed') return
     // Nothing was said: the lines leave the transcript and wait again
-    Object.assign(pending, { lines, whisper, plant })
+    returned = { lines, whisper, plant }
+    Object.assign(pending, returned)
     patchStory({ turns: story.turns }, story.id)
   }
 
@@ -178,7 +195,9 @@ export function useRoom(
     if (!direct || (idleGod()?.direct_left ?? 0) <= 0) return
     pending.direction = ''
     panels.direction = false
-    if ((await sendTurn('', false, { direct })) === 'failed') pending.direction ||= direct
+    if ((await sendTurn('', false, { direct })) !== 'failed') return
+    returned = { direction: direct }
+    pending.direction ||= direct
   }
 
   return {

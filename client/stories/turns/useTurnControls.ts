@@ -67,10 +67,13 @@ export function useTurnControls(
     return true
   }
 
-  async function goBack(story: StoryRecord, answer: Promise<StoryRecord | undefined>) {
-    const hasFewerLines = (after: StoryRecord) => playerLines(after) < playerLines(story)
-    const after = await answer.catch((failure: unknown) => storyAfterLoss(failure, story.id, hasFewerLines))
-    patchStory(after ?? {}, story.id)
+  async function goBack(
+    id: string,
+    answer: Promise<StoryRecord | undefined>,
+    isDone: Parameters<typeof storyAfterLoss>[2],
+  ) {
+    const after = await answer.catch((failure: unknown) => storyAfterLoss(failure, id, isDone))
+    patchStory(after ?? {}, id)
   }
 
   async function undoTurn() {
@@ -78,7 +81,10 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
-      if (!(await takeBackFailed(story.id))) await goBack(story, storyClient.undo(story.id))
+      if (!(await takeBackFailed(story.id))) {
+        const hasFewerLines = (after: StoryRecord) => playerLines(after) < playerLines(story)
+        await goBack(story.id, storyClient.undo(story.id), hasFewerLines)
+      }
       scrollToEnd()
     } catch (failure) {
       // A refusal changes nothing and is silent; a server or network error is reported
@@ -105,7 +111,10 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
-      await goBack(story, storyClient.restore(story.id, checkpoint))
+      // Going back to a checkpoint removes it
+      const isGone = async () =>
+        !(await storyClient.checkpoints(story.id)).some(({ id }) => id === checkpoint)
+      await goBack(story.id, storyClient.restore(story.id, checkpoint), isGone)
       state.possessed = state.story?.god?.attach ?? ''
       panels.checkpoints = false
       showToast(`${free ? '' : '烧了一颗时光砂，'}回到「${label || '节点'}」`, 'success')

@@ -191,6 +191,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       if (story && isWritten(story)) {
         forgetLost(id)
         patchStory(story, id)
+        joined.turnFound?.()
         scrollToEnd()
         return true
       }
