@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, type Ref, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, type Ref, reactive, ref, shallowRef, watch } from 'vue'
 import type { GroupSafetyNotice } from '../../../contract/chat/groupChat.ts'
 import { useSafety } from '../../conversation/chatkit/safety/useSafety.ts'
 import { useMessageWindow } from '../../conversation/chatkit/window/useMessageWindow.ts'
@@ -52,15 +52,6 @@ function useNoSplit() {
     loadGroupNoSplit,
     toggleGroupNoSplit: (id: string) => switchOf(id).toggle(),
   }
-}
-
-/** The pictures that wait for the next message: each group has its own. */
-function usePendingImages(currentId: Ref<string | undefined>) {
-  const waiting = shallowReactive(new Map<string | undefined, string[]>())
-  return computed({
-    get: () => waiting.get(currentId.value) ?? [],
-    set: (pictures) => void waiting.set(currentId.value, pictures),
-  })
 }
 
 /** What the group tab holds for as long as the agents page is open. */
@@ -160,7 +151,7 @@ export function createGroupState() {
     draft: ref(''),
     quote,
     mention,
-    pendingImages: usePendingImages(currentId),
+    pendingImages: shallowRef<string[]>([]),
     isVoiceMode: ref(false),
     /** The input row, while it is drawn. */
     input: shallowRef<{ focus: () => void; keepWriting: () => void } | null>(null),

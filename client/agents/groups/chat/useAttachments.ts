@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { keepPicture } from '../../../conversation/chatkit/input/useKeptDraft.ts'
 import type { StickerPick } from '../../../conversation/chatkit/stickers/stickerPick.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
@@ -8,7 +9,7 @@ import type { GroupPage } from '../groupPage.ts'
 const LONGEST_SIDE = 1280
 
 /** What the pickers add to the next message. */
-export function useAttachments({ pendingImages, draft, input }: GroupPage) {
+export function useAttachments({ currentGroup, pendingImages, draft, input }: GroupPage) {
   function addPictures(addresses: string[]) {
     pendingImages.value = [...pendingImages.value, ...addresses]
   }
@@ -17,12 +18,14 @@ export function useAttachments({ pendingImages, draft, input }: GroupPage) {
     pendingImages.value = pendingImages.value.filter((_, place) => place !== index)
   }
 
+  /** Another group, or none, may be open by the time a picture is read. */
   async function addFiles(files: File[]) {
+    const group = currentGroup.value?.id ?? ''
     for (const file of files) {
       const address = await scalePicture(file, { side: LONGEST_SIDE })
         .then(toDataUrl)
         .catch(() => undefined)
-      if (address) addPictures([address])
+      if (address) keepPicture(group, address)
       else showToast('图片读取失败', 'error')
     }
   }
