@@ -223,6 +223,28 @@ test('a picture waits for a message to the group for which it was chosen', async
   expect([stored(0)[0]?.images, stored(1)[0]?.images]).toEqual([['/api/files/a.png'], undefined])
 })
 
+test('a picture waits in its group while another screen is open', async () => {
+  const { screen, wait } = await openGroup()
+  screen.findComponent(InputPanels).vm.$emit('albumPictures', ['/api/files/b.png'])
+  await wait()
+  screen.unmount()
+  const { page, switchTo } = await openGroup()
+  expect(page.findAll('.attachments img')).toHaveLength(1)
+  await switchTo('电台')
+  expect(page.findAll('.attachments img')).toHaveLength(0)
+})
+
+test('a message that is taken back while it is answered gets no answer', async () => {
+  const { service, send, choose, wait } = await openGroup()
+  const held = heldAnswer()
+  service.answer({ [STREAM]: held.answer, 'POST */agent_memory/remove': {} })
+  await send('说错了')
+  await choose('说错了', '↩️ 撤回')
+  held.give(dataLines([...says('a', '什么错了'), ...says('b', '没关系')]))
+  await wait(300)
+  expect(lines()).toEqual([])
+})
+
 test('an edit is saved at once, and answered when the members have forgotten the old exchange', async () => {
   const { service, choose, page, tap, wait, requests } = await openGroup({
     messages: [

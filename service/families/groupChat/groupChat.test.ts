@@ -129,6 +129,15 @@ test('every member remembers what was said, until it is taken back or cleared', 
   ])
 })
 
+test('what is taken back while it is answered is not remembered', async () => {
+  const { post, call } = group(100, { REPLY_PACE: '0.05' })
+  const reader = (await post({ message: '我喜欢火锅', mentionedAgentId: 'a' })).body?.getReader()
+  await reader?.read()
+  await call('/api/groupchat/agent_memory/remove', { agent_id: 'a', text: '我喜欢火锅', assistant_text: '' })
+  while (!(await reader?.read())?.done);
+  expect(await call('/api/groupchat/agent_memory?agentId=a')).toMatchObject({ memories: [] })
+})
+
 test('a deleted member has nothing to forget, which is no failure', async () => {
   const forgotten = await group().call('/api/groupchat/agent_memory/remove', { agent_id: 'gone', text: '嗨' })
   expect(forgotten).toMatchObject({ success: true })

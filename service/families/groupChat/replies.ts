@@ -10,6 +10,7 @@ import { seededRandom } from '../../random.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
+import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { countPictures } from '../../writer/markup.ts'
 import { interventionFor } from '../../writer/safety.ts'
@@ -61,12 +62,15 @@ export function groupReplies(service: Service) {
     const mentioned = members.find(({ key }) => key === body.mentionedAgentId)
     const answerers = mentioned ? [mentioned] : answerersOf(members, occasion, random)
     const rounds = body.aiDialogueEnabled && !intervention ? body.aiDialogueRounds : 0
+    const askedAt = now()
     let lastSpeaker = 0
 
-    /** With the first answer the user's message is counted and added to every member's memory. */
+    /** With the first answer the user's message is counted and, unless it was taken back, added to every member's memory. */
     function noteMessage() {
       if (lastSpeaker || occasion.kind !== 'message') return
       store.use(usage).count(account, 'group_chat', now())
+      const forgottenAt = store.use(forgottenMemories).reader(account)(message)
+      if (forgottenAt && forgottenAt >= askedAt) return
       for (const { id } of members) if (records.byId(id)) conversation.remember(id, now() * 1000, message)
     }
 

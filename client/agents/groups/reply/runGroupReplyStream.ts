@@ -51,8 +51,14 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   let hasFailed = false
   let hasBegun = false
 
+  /** Nobody waits for an answer in a deleted group, or to a message that was taken back. */
+  function isAwaited() {
+    const group = findGroup(request.groupId)
+    return Boolean(group && (!answered || group.messages.includes(answered)))
+  }
+
   function finish(text: string) {
-    owner.onRows(rows.finishAgentReply(text, owner.groupNoSplit()))
+    owner.onRows(rows.finishAgentReply(isAwaited() ? text : '', owner.groupNoSplit()))
   }
 
   /** What has arrived of an answer that ends without its `agent_done` stays as a finished bubble. */
@@ -116,7 +122,7 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
   let handled = Promise.resolve()
   function take(value: unknown) {
     if (reading.signal.aborted) return // Lines that had come already
-    if (!findGroup(request.groupId)) return reading.abort() // Stop paying for replies in a deleted group
+    if (!isAwaited()) return reading.abort() // Each further answer would be paid for
     const event = groupChatEventOf(value)
     // Whoever leaves before an answer's first words doesn't pay for it
     if (event?.type === 'routing' && event.isAmongMembers && !owner.isWatched()) return reading.abort()
