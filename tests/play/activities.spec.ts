@@ -17,23 +17,32 @@ test('a user signs in, buys a chat card and starts it', async ({ page, newUser }
   expect(errors).toEqual([])
 })
 
-test('the grid shows the prize that the service drew, and a task takes a screenshot', async ({
+test('the grid shows the lot that the service drew, and a task takes a screenshot', async ({
   page,
   newUser,
 }) => {
-  test.slow() // The draw alone takes over five seconds
+  test.slow() // Each draw alone takes over five seconds
   const errors = errorsOf(page)
   await newUser(page)
   await page.goto('/#/square')
   await page.getByRole('button', { name: '好运九宫格' }).click()
   await page.getByRole('img', { name: /奖品：.+/ }).waitFor()
-  const drawn = page.waitForResponse('**/grid/play')
-  await page.getByRole('button', { name: '开始', exact: true }).click()
-  const { prize } = await (await drawn).json()
-  await page
-    .getByRole('dialog', { name: `获得 ${prize.name}` })
-    .getByRole('button', { name: '收下' })
-    .click()
+  for (const { lot, told, answer } of [
+    { lot: { name: '谢谢参与', type: 'none' }, told: '谢谢参与', answer: '好的' },
+    { lot: { name: '5 积分', type: 'credit' }, told: '获得 5 积分', answer: '收下' },
+  ]) {
+    // The draw itself is left to chance, which a test can't wait for
+    await page.route('**/grid/play', async (route) => {
+      const drawn = await (await route.fetch()).json()
+      await route.fulfill({ json: { ...drawn, prize: { ...drawn.prize, ...lot, rarity: 'common' } } })
+    })
+    await page.getByRole('button', { name: '开始', exact: true }).click()
+    const result = page.getByRole('dialog', { name: told, exact: true })
+    await result.getByRole('button', { name: answer }).click()
+    await expect(result).toBeHidden()
+    await expect(page.getByText('获得 谢谢参与')).toBeHidden({ timeout: 1 })
+  }
+  await expect(page.getByText('🎉 获得 5 积分')).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).click()
 
   await page.getByRole('button', { name: '晒出你们的日常' }).click()

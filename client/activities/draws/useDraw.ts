@@ -73,8 +73,9 @@ export function useDraw({ id, address, board, prizes, loadBalance, onDrawn }: Dr
   }
 
   /** The prize was granted with the draw, so there is nothing to send. */
-  function claim({ name }: ActivityPrize) {
+  function claim({ name, isBlank }: ActivityPrize) {
     done()
+    if (isBlank) return
     showToast(`🎉 获得 ${name || '奖品'}！`, 'success')
     void loadBalance()
   }
