@@ -83,7 +83,7 @@ export function renameIn(play: Play, newNames: Map<string, string>) {
 }
 
 export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
-  const { outline, play, world, rewarded: _rewarded, ...fields } = book
+  const { outline, play, world, rewarded: _rewarded, earlierFinales: _earlierFinales, ...fields } = book
   const { state, flags, chronicle, choices, pitches, essentials, finale, god } = play
   const allFlags = outline.chapters.map(({ flag }) => flag)
   return {

@@ -32,13 +32,15 @@ function collectionOf(books: StoryBook[]): Omit<StoryCollection, 'mementos'> {
     )
     .sort((one, other) => other.at - one.at || other.ch - one.ch)
   const finished = books.flatMap((book) => (book.play.finale ? [{ ...book, finale: book.play.finale }] : []))
-  const pages = finished.map(({ title: story, finale: { title, ending_key: ending = 'neutral' } }) => ({
-    title,
-    ending,
-    story,
-    total: verdicts.length,
-    index: verdicts.indexOf(ending) + 1,
-  }))
+  const pages = books.flatMap(({ title: story, earlierFinales = [], play: { finale } }) =>
+    [...earlierFinales, ...(finale ? [finale] : [])].map(({ title, ending_key: ending = 'neutral' }) => ({
+      title,
+      ending,
+      story,
+      total: verdicts.length,
+      index: verdicts.indexOf(ending) + 1,
+    })),
+  )
   const endings = [...new Map(pages.map((page) => [`${page.index} ${page.story}`, page])).values()]
   const count = (verdict: Verdict) => items.filter(({ ending }) => ending === verdict).length
   return {

@@ -16,6 +16,7 @@ export function rewind(book: StoryBook, { play, names }: Checkpoint) {
   const current = namesOf(book)
   renameIn(earlier, new Map(names.map((name, place) => [name, current[place] ?? name])))
   carryProps(book.play.state, earlier.state)
+  if (book.play.finale) book.earlierFinales = [...(book.earlierFinales ?? []), book.play.finale]
   book.play = earlier
 }
 

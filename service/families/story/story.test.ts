@@ -50,10 +50,10 @@ test.each([
   expect(await turn({ message: '再来' })).toEqual([])
   expect((await at('/buy', { key: 'candle' })).error).toContain('已经走完了')
   expect(balance()).toBe(482)
-  expect(await call('/api/story/collection')).toMatchObject({
-    stats: { total: 3 },
-    books: [{ id: story.id }],
-  })
+  const collection = await call('/api/story/collection')
+  expect(collection).toMatchObject({ stats: { total: 3 }, books: [{ id: story.id }], endings: { length: 1 } })
+  await at('/undo', {})
+  expect(await call('/api/story/collection')).toMatchObject({ books: [], endings: collection.endings })
 })
 
 test.each(rooms)('the truth of $id comes out through those who know it', async ({ id, cast, outline }) => {

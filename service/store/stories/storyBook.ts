@@ -74,6 +74,8 @@ export interface StoryBook extends CoverFields {
   feedback?: 'up' | 'down'
   /** Chapters that have given their free prop. Going back doesn't reset it, so none gives two. */
   rewarded: number
+  /** Endings that the player has reached and gone back from. */
+  earlierFinales?: StoryFinale[]
   play: Play
 }
 
