@@ -64,6 +64,13 @@ test('what the service refuses to delete stays, with a toast', async () => {
   expect(toasts()).toEqual(['删不掉'])
 })
 
+test('a message that another device has deleted goes here too', async () => {
+  fakeService({ 'POST *': refused(404, { error: '这条消息不在记录里了' }) })
+  const { chat, first, left, toasts } = await chatWith([kept('assistant', '答')])
+  await deleteMessage(chat, first)
+  expect([left(), toasts()]).toEqual([[], []])
+})
+
 test('one picture of a message goes alone; words and pictures together go after a question', async () => {
   const message = { ...kept('user', '看'), images: ['/1.png'] }
   const service = fakeService({ 'POST *': { success: true } })

@@ -2,7 +2,7 @@ import { parseChatTs, skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { failureText } from '../../shell/requests/replies.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import { mayRemove } from '../chatkit/mayRemove.ts'
 import { forgotten } from '../chatkit/memory/forgetting.ts'
@@ -49,6 +49,11 @@ async function learnStamps(chat: Chat) {
   return true
 }
 
+/** A message that another device has deleted goes here, too. */
+const unlessGone = (entry: ChatEntry) => (failure: unknown) => {
+  if (entry._isLocal || !(failure instanceof Refusal && failure.status === 404)) throw failure
+}
+
 /** Deletes the entries one after another and gives those that are gone. The others stay, with one toast. */
 async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) {
   const areStampsKnown = entries.some(({ _isLocal }) => _isLocal) && (await learnStamps(chat))
@@ -58,7 +63,7 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
     if (entries.find((other) => isSameMessage(other, entry)) !== entry) continue
     try {
       const isOnlyHere = entry._isLocal && !entry._isSending && areStampsKnown
-      if (!isOnlyHere) await postDelete(chat.slug, entry)
+      if (!isOnlyHere) await postDelete(chat.slug, entry).catch(unlessGone(entry))
       const shown = chat.messages.value.filter((other) => isSameMessage(other, entry))
       gone.push(...(shown.length ? shown : [entry]))
     } catch (failure) {

@@ -262,11 +262,12 @@ test('asking for the diary also sends the message', async () => {
   expect(toasts()).toEqual(['🔓 日记已解锁，可以去看看了'])
 })
 
-test('a blocked turn brings no reply and no failure', async () => {
+test('a blocked turn brings no reply and no toast, and can be sent again later', async () => {
   const safety = { level: 'high', banned: true, expires_at: 1 }
   chatService({ history: () => [], send: () => ({ type: 'safety_intervention', reply: '不显示', safety }) })
-  const { write, wait, bubbles, toasts } = await openChat()
+  const { write, wait, bubbles, toasts, screen } = await openChat()
   await write('坏话')
   await wait(5000)
   expect([bubbles(), toasts()]).toEqual([['坏话'], []])
+  expect(screen.text()).toContain('重试')
 })

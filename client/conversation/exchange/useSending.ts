@@ -172,7 +172,10 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     if (answer.chatcard_just_expired) showChatcardAlert(answer.chatcard_just_expired)
     if (answer.safety) {
       interrupt(answer)
-      if (answer.safety.banned) return ''
+      if (answer.safety.banned) {
+        own._failed = own._retryable = true // The notice says that it went no further
+        return ''
+      }
     } else if (!response.ok) {
       markFailed(own, answer.error ?? '网络错误')
       return ''
