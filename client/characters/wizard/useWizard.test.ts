@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { deriveSlug } from '../../../contract/characters/slugs.ts'
-import { fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWizard } from './useWizard.ts'
 
@@ -90,4 +90,15 @@ test('a second person of the same name gets a free slug, and keeps it when the s
   expect(service.bodies('POST /api/skills')).toMatchObject([{ slug: 'xia-2' }, { slug: 'xia-2' }])
   expect(router.currentRoute.value.path).toBe('/chat/xia-2')
   expect(localStorage.getItem('mi-rel-create-form')).toBeNull()
+})
+
+test('what is corrected after a save whose answer was lost reaches the character that it made', async () => {
+  const { state, service, router } = await open({ 'GET /api/skills': [], 'POST /api/skills': offline })
+  Object.assign(state.form, { name: 'Xia', age: 25 })
+  await state.saveCreatedSkill()
+  service.answer({ 'POST /api/skills': refused(409, {}), 'PUT /api/skills/xia': { success: true } })
+  state.form.age = 31
+  await state.saveCreatedSkill()
+  expect(service.bodies('PUT /api/skills/xia')).toEqual([{ age: 31 }])
+  expect(router.currentRoute.value.path).toBe('/chat/xia')
 })

@@ -4,12 +4,12 @@ import { deriveSlug, freeSlug } from '../../../contract/characters/slugs.ts'
 import { useUnsaved } from '../../kit/unsaved.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText } from '../../shell/requests/replies.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { at } from '../../shell/requests/requestTable.ts'
 import { useAnalysis } from './useAnalysis.ts'
 import { removeDraft, useCreateForm } from './useCreateForm.ts'
 import { useImportSlots } from './useImportSlots.ts'
-import { wizardClient } from './wizardClient.ts'
+import { type NewCharacter, wizardClient } from './wizardClient.ts'
 
 const FINISHED_SHOWN_MS = 1200
 
@@ -21,8 +21,8 @@ export function useWizard() {
   const { state: analysis, runAnalysis } = useAnalysis(form)
   const toConfirmation = useTimeout()
   const isSaving = ref(false)
-  /** By name. A save that is tried again keeps its slug, since the first try may have made the character. */
-  const slugs = new Map<string, string>()
+  /** What got no answer, by name: it may have made the character, so the next try keeps its slug. */
+  const unanswered = new Map<string, NewCharacter>()
   let isSaved = false
   useUnsaved(() => !isSaved && (analysis.isRunning || analysis.isFinished))
   let hasLeft = false
@@ -54,13 +54,9 @@ export function useWizard() {
     else void analyse()
   }
 
-  async function slugFor(name: string) {
-    const known = slugs.get(name)
-    if (known) return known
+  async function newSlug(name: string) {
     const taken = await wizardClient.takenSlugs()
-    const slug = freeSlug(deriveSlug(name), (one) => taken.has(one))
-    slugs.set(name, slug)
-    return slug
+    return freeSlug(deriveSlug(name), (one) => taken.has(one))
   }
 
   async function saveCreatedSkill() {
@@ -68,9 +64,10 @@ export function useWizard() {
     isSaving.value = true
     const { name, gender, age, basic_info, impression, avatar, image_sharing } = form
     const { memory, persona, image_analysis } = analysis.result
+    const earlier = unanswered.get(name)
     try {
-      const slug = await slugFor(name)
-      await wizardClient.create({
+      const slug = earlier?.slug ?? (await newSlug(name))
+      const character = {
         slug,
         name,
         gender,
@@ -81,7 +78,9 @@ export function useWizard() {
         impression,
         avatar: avatar || undefined,
         image_sharing,
-      })
+      }
+      if (!earlier) unanswered.set(name, character)
+      await wizardClient.create(character, earlier)
       // The character is usable without these two, and the editor can set them later
       await Promise.allSettled([
         avatar.startsWith('data:image') ? wizardClient.uploadAvatar(slug, avatar) : Promise.resolve(),
@@ -94,6 +93,7 @@ export function useWizard() {
       // In the wizard's place: the way back from the chat leads to where the wizard was opened
       if (!hasLeft) await router.replace(at`/chat/${slug}`)
     } catch (failure) {
+      if (failure instanceof Refusal && !earlier) unanswered.delete(name)
       const text = `保存失败: ${failureText(failure, '网络错误')}`
       window.alert(text)
       showToast(text, 'error')

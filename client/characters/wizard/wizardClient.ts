@@ -3,8 +3,10 @@
 import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
 import { askOnce, at, formOf, sendOnce } from '../../shell/requests/requestTable.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
+import type { CreateForm } from './useCreateForm.ts'
 
 /** Screenshots are read one after another, so the last of many waits for minutes. */
 const UPLOAD_MS = 300_000
@@ -16,6 +18,23 @@ async function askOrFail(method: string, path: string, body?: object) {
   const reply = await askOnce(method, path, body)
   if (reply.error) throw new Error(textOf(reply.error))
   return reply
+}
+
+export interface NewCharacter extends Omit<CreateForm, 'basic_info' | 'avatar'> {
+  slug: string
+  avatar?: string
+  profile: { occupation: string }
+  initial_memory: string
+  initial_persona: string
+}
+
+/** What differs, under the names that a stored character has. */
+function correctionsOf(skill: NewCharacter, earlier: NewCharacter) {
+  const before = new Map(Object.entries(earlier).map(([field, value]) => [field, JSON.stringify(value)]))
+  const changed = Object.entries(skill).filter(
+    ([field, value]) => JSON.stringify(value) !== before.get(field),
+  )
+  return Object.fromEntries(changed.map(([field, value]) => [field.replace('initial_', ''), value]))
 }
 
 export const wizardClient = {
@@ -35,12 +54,17 @@ export const wizardClient = {
     if (!response.ok) throw new Error('角色列表加载失败')
     return new Set(listedSkillsOf(await response.json()).map(({ slug }) => slug))
   },
-  /** 409 is no failure: an earlier try whose answer was lost has made the character. */
-  async create(skill: object) {
-    const response = await sendOnce(['POST', '/api/skills', skill])
-    if (response.ok || response.status === 409) return
+  /** `earlier` is what an unanswered try sent: it may have made the character, which then only gets the corrections. */
+  async create(skill: NewCharacter, earlier?: NewCharacter) {
+    let response = await sendOnce(['POST', '/api/skills', skill])
+    if (response.status === 409) {
+      const corrections = correctionsOf(skill, earlier ?? skill)
+      if (Object.keys(corrections).length === 0) return
+      response = await sendOnce(['PUT', at`/api/skills/${skill.slug}`, corrections])
+    }
+    if (response.ok) return
     const { error } = recordOf(await response.json().catch(() => undefined))
-    throw new Error(textOf(error) || '保存失败')
+    throw new Refusal({ error: textOf(error) || '保存失败' }, response.status)
   },
   async uploadAvatar(slug: string, dataUrl: string) {
     const picture = fromDataUrl(dataUrl) ?? new Blob()
