@@ -12,7 +12,6 @@ import { momentPosts } from '../../store/life/momentPosts.ts'
 import { momentSwitches } from '../../store/life/momentSwitches.ts'
 import { type MomentTask, momentTasks } from '../../store/life/momentTasks.ts'
 import { momentVisits } from '../../store/life/momentVisits.ts'
-import { localDay } from '../../store/localTime.ts'
 import { MINUTE_MS } from '../../time.ts'
 import { pictureAddress } from '../../writer/bundledMedia.ts'
 import { logFailure } from '../../wrongSetting.ts'
@@ -69,12 +68,13 @@ export function momentActivity(service: Service) {
   const steps: Record<MomentTask['kind'], Step> = {
     async post({ due_at }, character, random) {
       const { id, account, key } = character
-      if (!plans.isRunning(character) || localDay(due_at) !== localDay(now())) return
+      // One that fell due while the service didn't run is told later, under its own time: its day has been paid
+      if (!plans.mayPost(character)) return
       const isPrivate = store.use(bonds).of(account, key).affinity >= CONFIDING && random() < 0.1
-      const words = await wording.post(character, isPrivate, random)
+      const words = await wording.post(character, { at: due_at, isPrivate }, random)
       return () => {
         // The switch may have been flipped while the model wrote
-        if (!plans.isRunning(character)) return
+        if (!plans.mayPost(character)) return
         const post = posts.add(account, { character: id, ...words, isPrivate }, due_at)
         const bundled = illustrations.find(([cues]) => cues.test(words.content))?.[1]
         if (models.isConfigured(account, 'picture')) tasks.add(id, 'picture', now(), post)

@@ -6,6 +6,7 @@ import { seedCharacters } from '../../seeds/characters.ts'
 import { seedLife } from '../../seeds/life.ts'
 import { seedMoments } from '../../seeds/moments.ts'
 import { momentNews } from '../../store/life/momentNews.ts'
+import { momentTasks } from '../../store/life/momentTasks.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
 import { lifeKeeper } from '../life/keeper.ts'
@@ -63,13 +64,12 @@ test('switching on is free; each later day is charged once, pauses when short an
   expect(balance()).toBe(5)
 
   await pass(24)
-  const before = await feed()
   await pass(11)
   expect(await ask('status?agent_id=顾砚')).toMatchObject({
     paused: true,
     pause_reason: expect.stringContaining('积分'),
   })
-  expect(await feed()).toEqual(before)
+  expect((await feed()).filter(({ ts }) => ts.startsWith('2026-03-09'))).toEqual([])
 
   store.use(credits).give(account, 30, { category: 'other', note: '充值' }, Date.now())
   await pass(0.1)
@@ -77,6 +77,23 @@ test('switching on is free; each later day is charged once, pauses when short an
   await ask('disable', { agent_id: '顾砚' })
   await pass(24)
   expect(balance()).toBe(20)
+})
+
+test('a day that is paid brings its posts, also to a service that runs for a few minutes each evening', async () => {
+  const { ask, feed, pass, balance, store } = feedService()
+  const evening = async (hours: number) => {
+    await pass(hours)
+    for (let round = 0; round < 6; round++) await pass(0.01) // A character writes one post at a time
+    return (await feed('顾砚')).filter(({ ts }) => ts.startsWith('2026-03-08')).length
+  }
+  await ask('enable', { agent_id: '顾砚' })
+  const told = await evening(34)
+  expect([told, balance()]).toEqual([1, 485])
+
+  const waiting = store.use(momentTasks).due(Number.MAX_SAFE_INTEGER)
+  const late = waiting.filter(({ kind }) => kind === 'post').length
+  expect(late).toBeGreaterThan(0)
+  expect(await evening(24)).toBe(told + late)
 })
 
 test('the first feed runs at no charge, and a living character posts about its simulated day', async () => {

@@ -10,10 +10,11 @@ import { HOUR_MS } from '../../time.ts'
 import { atTime } from '../proactive/times.ts'
 
 const MOST_POSTS = 6
+const WAKING = '08:00'
 
 /** One to six times in what is left of the waking day; more for a talkative character. */
 function postTimes(now: number, talkativeness: number, random: () => number) {
-  const from = Math.max(now, atTime(now, '08:00'))
+  const from = Math.max(now, atTime(now, WAKING))
   const span = Math.max(0, atTime(now, '23:00') - from)
   const wanted = 1 + Math.floor(random() * (1 + talkativeness * (MOST_POSTS - 1)))
   const count = Math.max(1, Math.min(wanted, Math.ceil(span / (2 * HOUR_MS))))
@@ -33,6 +34,9 @@ export function momentPlans(service: Service) {
     return Boolean(is_enabled || is_free)
   }
   const isRunning = (character: StoredCharacter) => isOn(character) && !switches.of(character.id).paused_by
+  /** A planned post belongs to a paid day, so a later lack of credits doesn't hold it back. */
+  const mayPost = (character: StoredCharacter) =>
+    isOn(character) && switches.of(character.id).paused_by !== 'user'
 
   /** Charges once a day. Too few credits pause the moments, and the first try after a top-up resumes them. */
   function payToday({ id, account, name }: StoredCharacter) {
@@ -45,12 +49,13 @@ export function momentPlans(service: Service) {
     return isPaid
   }
 
-  function planToday({ id, talkativeness }: StoredCharacter, postsAtOnce = false) {
+  /** `since`: from when on the character may have posted. A day that is under way already begins with such a post. */
+  function planToday({ id, talkativeness }: StoredCharacter, since: number) {
     const today = localDay(now())
     if (switches.of(id).planned_day === today) return
     const random = seededRandom(`moments/${id}/${today}`)
     const times = postTimes(now(), talkativeness, random)
-    if (postsAtOnce) times[0] = now()
+    if (since <= now()) times[0] = since + random() * (now() - since)
     for (const time of times) tasks.add(id, 'post', time)
     if (random() < 0.6) tasks.add(id, 'visit', (times.at(-1) ?? now()) + random() * HOUR_MS)
     switches.change(id, { planned_day: today })
@@ -58,7 +63,8 @@ export function momentPlans(service: Service) {
 
   const beginDay = (character: StoredCharacter) =>
     store.transaction(() => {
-      if (payToday(character)) planToday(character)
+      const since = isRunning(character) ? atTime(now(), WAKING) : now()
+      if (payToday(character)) planToday(character, since)
     })
 
   const disable = ({ id }: StoredCharacter) =>
@@ -67,6 +73,7 @@ export function momentPlans(service: Service) {
   return {
     isOn,
     isRunning,
+    mayPost,
     disable,
     /** Days on which the service didn't run bring no posts, and aren't charged. */
     beginDays() {
@@ -79,7 +86,7 @@ export function momentPlans(service: Service) {
     enable(character: StoredCharacter) {
       if (isOn(character)) return
       switches.change(character.id, { is_enabled: 1, paused_by: '', paid_day: localDay(now()) })
-      planToday(character, true)
+      planToday(character, now())
     },
     /**
      * Without `paused` the other state than the present one. Answers whether they are paused now: resuming needs today's

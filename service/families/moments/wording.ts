@@ -32,7 +32,7 @@ const plain = (text: string) =>
 
 /** Rules pick the topic and the model writes the text. Without a model, or when it fails, the built-in text is used. */
 export function momentWording(service: Service) {
-  const { store, now } = service
+  const { store } = service
   const posts = store.use(momentPosts)
   const writer = replyWriter(service)
   const { sceneOf } = conversations(service)
@@ -52,14 +52,13 @@ export function momentWording(service: Service) {
       .join('')
   }
 
-  /** What happened today in the simulated life comes first, then what fits the character at any time. */
-  function topicFor(character: StoredCharacter, random: () => number) {
+  /** What happened that day in the simulated life comes first, then what fits the character at any time. */
+  function topicFor(character: StoredCharacter, day: string, random: () => number) {
     const told = posts.latestOf(character.account, character.id, REMEMBERED)
-    const today = localDay(now())
     const living = lifeKeeper(service).open(character.account, character.key)
-    const lived = living?.life.log.history.find(({ date }) => date === today)?.events ?? []
+    const lived = living?.life.log.history.find(({ date }) => date === day)?.events ?? []
     const untold = lived.find((event) =>
-      told.every(({ topic, created_at }) => topic !== event || localDay(created_at) !== today),
+      told.every(({ topic, created_at }) => topic !== event || localDay(created_at) !== day),
     )
     if (untold) return untold
     const own = talkerOf(character).life?.moments.map(plain) ?? []
@@ -95,8 +94,12 @@ export function momentWording(service: Service) {
   }
 
   return {
-    async post(character: StoredCharacter, isPrivate: boolean, random: () => number) {
-      const topic = topicFor(character, random)
+    async post(
+      character: StoredCharacter,
+      { at, isPrivate }: { at: number; isPrivate: boolean },
+      random: () => number,
+    ) {
+      const topic = topicFor(character, localDay(at), random)
       const isStock = snapshots.includes(topic)
       const instruction = [
         '发一条朋友圈，六十字以内，不要和你最近发过的重复。',
