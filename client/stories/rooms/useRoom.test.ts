@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { GodState } from '../../../contract/play/story.ts'
 import { dataLines, fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { provideStoryPage } from '../page/useStoryPage.ts'
@@ -91,4 +92,15 @@ test('going back without an answer is told by the checkpoint, which is then gone
   service.answer({ 'GET */checkpoints': { items: [] } })
   await page.restoreCheckpoint(checkpoint)
   expect(JSON.stringify(toasts())).toContain('烧了一颗时光砂')
+})
+
+test('no more waits for the next turn than the room still takes', async () => {
+  const { page, room, borrow } = await enterRoom(() => dataLines([]))
+  page.patchStory({ god: { ...page.state.story?.god, budget: 2, used: 0 } as GodState })
+  borrow('一', '二')
+  expect([room.pending.lines, page.state.input]).toEqual([['一'], '二'])
+  room.startWhisper('小满')
+  room.pending.sideText = '别怕'
+  room.queueSideCard()
+  expect(room.pending).toMatchObject({ whisper: null, sideText: '别怕' })
 })

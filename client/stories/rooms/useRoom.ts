@@ -25,6 +25,9 @@ const nothingPending = () => ({
   direction: '',
 })
 
+/** What the service couldn't take with the next turn would be lost. */
+const NO_MORE = '剩下的次数都攒着了，先把攒下的发出去'
+
 const alreadyHeld: Record<SideAction, string> = {
   whisper: '这一轮已经吹过一句了，先点「继续看」发出去',
   plant: '这一轮已经放过一个念头了，先点「继续看」发出去',
@@ -142,6 +145,7 @@ export function useRoom(
     if (!god || !text || !side) return
     if (god.budget <= 0) return showToast('这一局没有介入额度了，只能看')
     if (pending[side.action]) return
+    if (god.budget <= cardCount.value + pending.lines.length) return showToast(NO_MORE)
     pending[side.action] = { name: side.name, text }
     cancelSide()
     showToast('先攒着，点「继续看」一起发出去')
@@ -162,6 +166,8 @@ export function useRoom(
     if (!god || !line) return
     if (linesLeft(god) <= 0) return showToast('这一局借完了，只能看')
     if (pending.lines.length >= MOST_LINES) return showToast('最多攒三句，先点「说出去」把话讲完')
+    if (pending.lines.length >= Math.min(linesLeft(god), god.budget - cardCount.value))
+      return showToast(NO_MORE)
     state.input = ''
     pending.lines = [...pending.lines, line]
     scrollToEnd()

@@ -3,7 +3,7 @@ import type { StoryCheckpoint, StoryRecord } from '../../../contract/play/story.
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { Refusal, refusalText } from '../../shell/requests/replies.ts'
+import { refusalText } from '../../shell/requests/replies.ts'
 import { hasPlayerTurn } from '../page/derived.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { storyAfterLoss, storyClient } from '../storyClient.ts'
@@ -87,8 +87,7 @@ export function useTurnControls(
       }
       scrollToEnd()
     } catch (failure) {
-      // A refusal changes nothing and is silent; a server or network error is reported
-      if (!(failure instanceof Refusal) || (failure.status ?? 0) >= 500) showToast('回退失败', 'error')
+      showToast(refusalText(failure, '回退失败'), 'error')
     } finally {
       isGoingBack = false
     }
