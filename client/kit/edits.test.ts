@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
-import { trackEdits, withListEdits } from './edits.ts'
+import { trackEdits, withLineEdits, withListEdits } from './edits.ts'
 
 const openForm = () => {
   const form = reactive({ name: '', bio: '', tags: [] as string[] })
@@ -43,4 +43,18 @@ test('edits of a list go onto the list as it is stored now', () => {
     item('added elsewhere'),
     item('added'),
   ])
+})
+
+test('edits of a text of lines go onto the text as it is stored now', () => {
+  const merge = (stored: string, before: string, after: string) =>
+    withLineEdits(stored, before, after).split('\n')
+  expect(merge('a\n\nc\nlearnt', 'a\n\ngone elsewhere\nc', 'mine\n\ngone elsewhere\nc\nadded\n')).toEqual([
+    'mine',
+    '',
+    'c',
+    'added',
+    'learnt',
+  ])
+  expect(merge('a', 'a', 'a\na\n')).toEqual(['a', 'a', ''])
+  expect(merge('a\nb', 'a', '')).toEqual(['b'])
 })

@@ -17,6 +17,9 @@ export function trackEdits<Form extends object>(form: Form) {
 
   return {
     isRead: (field: keyof Form) => stored.has(field),
+    /** The stored value of a field that was read. */
+    valueRead: <Field extends keyof Form>(field: Field) =>
+      JSON.parse(stored.get(field) ?? 'null') as Form[Field],
     saved,
     /** Shows fields as they were read, except where the user has changed them since an earlier read. */
     read(fields: Partial<Form>) {
@@ -60,4 +63,25 @@ export function withListEdits<Item extends { id: string }>(stored: Item[], befor
     }),
     ...added,
   ]
+}
+
+/**
+ * The same for a text whose lines are entries: the user's text without the lines that were removed elsewhere, and with
+ * those that were added there.
+ */
+export function withLineEdits(stored: string, before: string, after: string) {
+  if (stored === before) return after
+  const [now, old, typed] = [stored, before, after].map((text) => text.split('\n')) as [
+    string[],
+    string[],
+    string[],
+  ]
+  const missesIn = (lines: string[]) => {
+    const known = new Set(lines)
+    return (line: string) => line.trim() !== '' && !known.has(line)
+  }
+  const [isNew, isGone, isUntyped] = [missesIn(old), missesIn(now), missesIn(typed)]
+  const kept = typed.filter((line) => isNew(line) || !isGone(line))
+  const added = now.filter((line) => isNew(line) && isUntyped(line))
+  return added.length > 0 ? [kept.join('\n').trimEnd(), ...added].filter(Boolean).join('\n') : kept.join('\n')
 }

@@ -1,7 +1,7 @@
 import { type InjectionKey, provide, reactive, ref } from 'vue'
 import type { ImageSharing } from '../../../contract/characters/skill.ts'
 import { recordOf } from '../../../contract/fields.ts'
-import { trackEdits } from '../../kit/edits.ts'
+import { trackEdits, withLineEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
@@ -77,20 +77,33 @@ export function useSkillEditor() {
     if (!holdsEdits() || (await mayDiscard())) await open(slug.value)
   }
 
+  /** The character learns, and the memory page deletes entries, while the editor is open. */
+  async function saveMemory(owner: string, typed: string, before: string) {
+    const { content } = recordOf(await apiClient.getMemory(owner))
+    if (typeof content !== 'string') throw new Error('共同回忆没有读到，请再试一次')
+    const memory = withLineEdits(content, before, typed)
+    await editorClient.update(owner, { memory })
+    if (owner !== slug.value) return
+    edits.saved({ memory: typed })
+    if (form.memory === typed) edits.read({ memory })
+  }
+
   async function save() {
     if (isSaving.value || !edits.isRead('name')) return
     const owner = slug.value
     // Taken now, since another character may be opened while the requests run
     const { persona, memory, ...fields } = edits.changes()
+    const memoryRead = edits.valueRead('memory')
     outcome.value = undefined
     isSaving.value = true
     try {
       await avatar.uploadPending()
-      for (const part of [fields, { persona }, { memory }]) {
+      for (const part of [fields, { persona }]) {
         if (Object.values(part).every((value) => value === undefined)) continue
         await editorClient.update(owner, part)
         if (owner === slug.value) edits.saved(part)
       }
+      if (memory !== undefined) await saveMemory(owner, memory, memoryRead)
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
       const why = failureText(failure, '网络错误')
