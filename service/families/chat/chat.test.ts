@@ -179,6 +179,20 @@ test('an exchange that is taken back takes only its own lines out of the memory'
   })
 })
 
+test('a cleared chat keeps its background, which is uploaded like the pictures sent in it', async () => {
+  const { service, store, account, read } = talk()
+  const pictures = store.use(characterPictures)
+  const [sent = '', background = ''] = [1, 2].map((byte) =>
+    pictures.add(account, '顾', 'uploaded', new Uint8Array([byte]), service.now()),
+  )
+  const settings = store.use(appSettings)
+  const chat_background_per_role = { 顾: `/api/image/uploaded/${background}.png` }
+  settings.write(account, { ...settings.read(account), chat_background_per_role })
+  await read('/api/chat/顾/clear', {})
+  const isKept = (id: string) => pictures.find(account, id, 'uploaded') !== undefined
+  expect([isKept(sent), isKept(background)]).toEqual([false, true])
+})
+
 test('a conversation can be searched, corrected, taken away and cleared', async () => {
   const { send, read, ask, call, history } = talk()
   await send('周末去看海吧 100%')

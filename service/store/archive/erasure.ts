@@ -45,7 +45,9 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
 
   const content = [...store.use(archivedTables).map(({ name }) => name), 'credit_entry', 'seeded_row']
   const keptByReset = [...settingTables, 'file']
-  const isChatFile = `purpose in (${chatFilePurposes.map((purpose) => `'${purpose}'`).join()})`
+  // The background of a chat is uploaded like its pictures, and is a setting that outlives the messages
+  const isChatFile = `purpose in (${chatFilePurposes.map((purpose) => `'${purpose}'`).join()}) and not exists
+    (select 1 from app_settings where account_id = file.account_id and instr(record, file.id))`
   return {
     clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
     reset: [
