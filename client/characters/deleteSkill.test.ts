@@ -3,7 +3,7 @@ import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
 import { deleteSkill } from './deleteSkill.ts'
 
-/** Answers the delete; the settings have a switch for the character. */
+/** Answers the delete; the settings have a switch and a background for the character. */
 function serve(answer: () => Response) {
   const posted: unknown[] = []
   vi.stubGlobal(
@@ -14,7 +14,11 @@ function serve(answer: () => Response) {
       return Response.json(
         method === 'POST'
           ? { status: 'ok' }
-          : { theme: 'dark', chat_nosplit_agents: { '../a': true, b: true } },
+          : {
+              theme: 'dark',
+              chat_nosplit_agents: { '../a': true, b: true },
+              chat_background_per_role: { '../a': '/a.jpg', b: '/b.jpg' },
+            },
       )
     },
   )
@@ -52,5 +56,6 @@ test.each([
   expect(localStorage.getItem('zq_blocked_../a')).toBeNull()
   expect(localStorage.getItem('rerev_unsent_../a')).toBeNull()
   expect(JSON.parse(localStorage.getItem('zq_remarks') ?? '')).toEqual({ b: '小满' })
-  await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', chat_nosplit_agents: { b: true } }]))
+  const kept = { chat_nosplit_agents: { b: true }, chat_background_per_role: { b: '/b.jpg' } }
+  await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', ...kept }]))
 })

@@ -23,7 +23,7 @@ export async function deleteSkill(slug: string): Promise<Judged> {
 
 /**
  * Slugs come from names: a new character of the same name must not inherit the old one's remark, block, star,
- * auto-read or unsent messages.
+ * auto-read, settings or unsent messages.
  */
 function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
@@ -31,14 +31,18 @@ function forgetSkill(slug: string) {
   forgetUnsent(slug)
   autoReadStore.setAutoReadFor(slug, false, true)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
-  void forgetNoSplit(slug).catch(() => {}) // A leftover setting for a deleted character is harmless
+  void forgetSettings(slug).catch(() => {}) // A leftover setting for a deleted character is harmless
 }
 
-async function forgetNoSplit(slug: string) {
-  const { chat_nosplit_agents: switches } = await readSettings()
-  if (!switches?.[slug]) return
-  await changeSettings((settings) => ({
-    ...settings,
-    chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, false),
-  }))
+async function forgetSettings(slug: string) {
+  const { chat_nosplit_agents: switches, chat_background_per_role: backgrounds } = await readSettings()
+  if (!switches?.[slug] && !backgrounds?.[slug]) return
+  await changeSettings((settings) => {
+    const { [slug]: _picture, ...others } = settings.chat_background_per_role ?? {}
+    return {
+      ...settings,
+      chat_nosplit_agents: withSwitch(settings.chat_nosplit_agents, slug, false),
+      chat_background_per_role: others,
+    }
+  })
 }
