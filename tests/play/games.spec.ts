@@ -90,6 +90,13 @@ test('each game is played to its end', async ({ page }) => {
     expect([moves, time >= 70]).toEqual([11, true])
   })
 
+  await test.step('puzzle of a picture that is gone', async () => {
+    await openGame(page, 'puzzle', {
+      rerev_puzzle_state: { n: 3, img: '/gone.png', board: [1, 2, 3, 4, 5, 6, 0, 7, 8], moves: 9 },
+    })
+    await expect(page.locator('#board')).toHaveClass(/numbered/)
+  })
+
   await test.step('memory cards', async () => {
     await openGame(page, 'flip', { rerev_flip_state: 'damaged' })
     await tap('4×4')

@@ -50,6 +50,15 @@ function nextPicture() {
   return queue.shift() ?? ''
 }
 
+/** Many pieces of a plain gradient look alike, and those of a picture that is gone all do: numbers tell where they belong. */
+function numberPieces() {
+  const { img } = puzzle
+  board.classList.toggle('numbered', isBuiltIn(img))
+  const probe = new Image()
+  probe.addEventListener('error', () => puzzle.img === img && board.classList.add('numbered'))
+  probe.src = img
+}
+
 function drawBoard() {
   const { n } = puzzle
   grid = layOutGrid(board, fitSquare(board, 250), n, n === 5 ? 2 : 3)
@@ -92,8 +101,7 @@ function begin(next: Puzzle) {
   element('end').hidden = true
   board.classList.remove('solved')
   board.style.setProperty('--picture', cssUrl(puzzle.img))
-  // Many pieces of a plain gradient look alike; without numbers nobody could tell where they belong
-  board.classList.toggle('numbered', isBuiltIn(puzzle.img))
+  numberPieces()
   markSize(puzzle.n)
   drawBoard()
   showAndSave()
