@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
-import { entry, question } from '../../shell/notices/notices.ts'
+import { entry, question, toasts } from '../../shell/notices/notices.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
 import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
@@ -111,8 +111,8 @@ test('after a restore the device blocks the characters that the service blocks',
   expect(['顾砚', '阿舟'].map(isBlocked)).toEqual([true, false])
 })
 
-test('from a restore to the reload, no open chat can write back what it held before', async () => {
-  vi.spyOn(location, 'reload').mockImplementation(() => {})
+test('from a restore to the reload, no open chat can write back what it held before, and nobody types in vain', async () => {
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   onTestFinished(() => closePage(false))
   const remarks = { zq_remarks: '{"顾砚":"阿砚"}' }
   let storedBefore: string | null = ''
@@ -130,6 +130,13 @@ test('from a restore to the reload, no open chat can write back what it held bef
     remarks.zq_remarks,
     false,
   ])
+  expect(document.documentElement.inert).toBe(true)
+
+  // For the sake of unsaved text the browser lets its user refuse the reload
+  await vi.waitFor(() => expect(reload).toHaveBeenCalled(), 3000)
+  expect([document.documentElement.inert, isLive()]).toEqual([false, false])
+  const told = toasts.value.filter(({ text }) => text.includes('这里不能再保存'))
+  expect(told).toHaveLength(1)
 })
 
 test('private chats and unsent messages leave the device only when the service has cleared its own', async () => {

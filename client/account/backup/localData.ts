@@ -2,7 +2,7 @@
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime, localDate } from '../../kit/time.ts'
-import { reloadAfter } from '../../shell/app/liveTab.ts'
+import { reloadAfter } from '../../shell/app/reloadAfter.ts'
 import { exportLocalSettings, importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'

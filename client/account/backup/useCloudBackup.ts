@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
-import { reloadAfter } from '../../shell/app/liveTab.ts'
+import { reloadAfter } from '../../shell/app/reloadAfter.ts'
 import { type BackupReply, backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { importLocalSettings } from '../../shell/backup/snapshot.ts'

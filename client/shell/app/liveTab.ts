@@ -9,35 +9,29 @@ const REPLACED = 'rerev_tab_replaced'
 /** What the newest tab's mark said when this one had left its own. */
 let own: string | undefined
 let isClosed = false
+/** Told to whoever refuses the reload, as the browser allows for the sake of unsaved text. */
+let reason = ''
 
 /** Whether a newer tab has taken over from this one. Outlives a reload. */
 export const isReplaced = () => tabStorage.text(REPLACED) !== undefined
 
 /** A closed page changes nothing any more, neither here nor in the service. A reload must follow. */
-export function closePage(closed = true) {
+export function closePage(closed = true, why = '') {
   isClosed = closed
+  reason = why
 }
 
-/**
- * Reloads after the user could read the notice. Open chats and screens still hold what was stored before a restore or a
- * reset, and would write it back.
- */
-export function reloadAfter(ms: number) {
-  closePage()
-  setTimeout(() => location.reload(), ms)
-}
-
-const CANNOT_SAVE = '已在新的页面中打开，这里不能再保存。请先复制写好的内容，再刷新。'
-
-/** The browser lets its user refuse the reload for the sake of unsaved text. */
-function tellReplaced() {
-  if (isReplaced() && !toasts.value.some(({ text }) => text === CANNOT_SAVE)) showToast(CANNOT_SAVE, 'error')
+function tellClosed() {
+  const why = isReplaced() ? '已在新的页面中打开' : reason
+  const text = `${why}，这里不能再保存。请先复制写好的内容，再刷新。`
+  // Not as an error: the log of errors would be written, and so ask again
+  if (why && !toasts.value.some((toast) => toast.text === text)) showToast(text)
 }
 
 /** Asked before each change and each request, since a tab in the back may hear late of a newer one. */
 export function isLive(): boolean {
   if (isClosed) {
-    tellReplaced()
+    tellClosed()
     return false
   }
   const newest = deviceStorage.text(NEWEST)
