@@ -128,7 +128,7 @@ export const storyClient = {
   ),
   addMemento: checked(
     mementosIn,
-    (memento: Memento) => ['POST', '/api/story/collection/memento', memento],
+    (memento: Memento & { unless_removed?: boolean }) => ['POST', '/api/story/collection/memento', memento],
     sentOnce,
   ),
   removeMemento: checked(

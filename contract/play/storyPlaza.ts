@@ -31,6 +31,8 @@ export interface PlazaStoryItem extends StoryDigest {
   ambient_seed: string
   /** Epoch seconds. */
   created_at: number
+  /** Put there by the account that asks. */
+  is_own: boolean
 }
 
 /** Why a story can't go on the shelf yet; undefined when it can. Title and text come trimmed. */

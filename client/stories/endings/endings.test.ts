@@ -24,7 +24,7 @@ async function openFinishedBook(mementos: object[]) {
 }
 
 test.each([
-  [[], [{ ...memento, name: '长'.repeat(12), excerpt: '字'.repeat(80) }]],
+  [[], [{ ...memento, name: '长'.repeat(12), excerpt: '字'.repeat(80), unless_removed: true }]],
   [[{ ...memento, ch: '5' }], []],
 ])('a finished book leaves its memento only once (%#)', async (shelved, sent) => {
   const { service } = await openFinishedBook(shelved)

@@ -45,7 +45,7 @@ export function useEndings(
     try {
       if (isShelved((await loadCollection()).mementos, story, entry)) return false
       const memento = finalMemento(story, entry)
-      takeMementos(await storyClient.addMemento(memento))
+      takeMementos(await storyClient.addMemento({ ...memento, unless_removed: isSilent }))
       if (!isSilent) showToast(`这一卷留下了纪念品：《${memento.name}》`, 'success')
       return true
     } catch (failure) {

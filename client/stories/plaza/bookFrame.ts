@@ -1,4 +1,5 @@
 // The address of the 3D book page for a book.
+import { sourceLabel } from './shelfBook.ts'
 
 export interface FramedItem {
   title?: string
@@ -6,7 +7,7 @@ export interface FramedItem {
   intro?: string
   cover?: string
   cover_url?: string
-  source?: string
+  isOwn?: boolean
 }
 
 interface FrameOptions {
@@ -30,7 +31,7 @@ export function frameAddress(item: FramedItem, picture: string, { cta, edit, for
     i: (item.intro ?? '').slice(0, 420),
     n: '翻开这一页，故事才开始',
     kick: 'vu · 故事广场',
-    cap: item.source === 'upload' ? '故事配图 · 你放上去的' : '故事配图 · 馆藏',
+    cap: `故事配图 · ${sourceLabel(item)}`,
     cta,
   })
   if (picture) query.set('cover', picture)

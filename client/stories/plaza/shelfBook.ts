@@ -19,6 +19,8 @@ export interface ShelfBook {
   id: string
   kind: ShelfKind
   source: 'official' | 'upload' | 'seed'
+  /** The user's own upload. */
+  isOwn?: boolean
   title: string
   tagline: string
   intro: string
@@ -44,7 +46,7 @@ export const shelfName = (kind: string) => storyShelves.find(({ key }) => key ==
 
 export const kindLabel = (kind: string) => (kind === 'original' ? '原创故事' : shelfName(kind))
 
-export const sourceLabel = ({ source }: ShelfBook) => (source === 'upload' ? '你放上去的' : '馆藏')
+export const sourceLabel = ({ isOwn }: Pick<ShelfBook, 'isOwn'>) => (isOwn ? '你放上去的' : '馆藏')
 
 export function badgeLabel({ kind, source, badge }: ShelfBook): string {
   if (kind === 'god') return '附身'

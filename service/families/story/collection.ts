@@ -17,6 +17,8 @@ const NewMemento = v.object({
   excerpt: words(2000),
   era: words(100),
   place: words(100),
+  /** Adds nothing where a memento was removed. */
+  unless_removed: v.optional(v.boolean()),
 })
 
 function collectionOf(books: StoryBook[]): Omit<StoryCollection, 'mementos'> {
@@ -77,7 +79,8 @@ export function storyCollection({ store }: Service) {
   })
 
   routes.post('/memento', loggedIn, async (c) => {
-    kept.add(c.get('account'), await checkedBody(c, NewMemento))
+    const { unless_removed, ...memento } = await checkedBody(c, NewMemento)
+    kept.add(c.get('account'), memento, unless_removed)
     return c.json({ mementos: kept.list(c.get('account')) })
   })
 

@@ -27,7 +27,7 @@ test('another account sees an upload with its cover, and takes it once under one
   const reader = made.logIn(100)
   const call = made.browser(reader)
   const [listed] = (await call('/api/story/plaza/items')).items as PlazaStoryItem[]
-  expect(listed).toEqual({ ...item, content: undefined })
+  expect(listed).toEqual({ ...item, content: undefined, is_own: false })
   expect(await call(`/api/story/plaza/item/${item.id}`)).toMatchObject({ item: { content } })
   const cover = await made.ask(item.cover_url, { headers: reader.headers })
   expect(await sharp(await cover.arrayBuffer()).metadata()).toMatchObject({

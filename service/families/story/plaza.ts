@@ -62,15 +62,13 @@ async function coverFrom(address: string) {
   return drawn.data
 }
 
-function itemOf({
-  author: _author,
-  coverFile,
-  bundledCover = '',
-  createdAt,
-  ...fields
-}: StoryUpload): PlazaStoryItem {
+function itemOf(
+  { author, coverFile, bundledCover = '', createdAt, ...fields }: StoryUpload,
+  reader: number,
+): PlazaStoryItem {
   return {
     ...fields,
+    is_own: author === reader,
     cover_url: coverFile ? `/api/story/plaza/cover/${fields.id}` : bundledCover,
     audio_url: '',
     audio_name: '',
@@ -78,9 +76,11 @@ function itemOf({
   }
 }
 
-function blueprintFrom(upload: StoryUpload, content: string): StoryBlueprint {
-  const { id, kind, title, tagline, intro, flow, tags, cover_url, ambient_scene, ambient_seed } =
-    itemOf(upload)
+function blueprintFrom(upload: StoryUpload, content: string, reader: number): StoryBlueprint {
+  const { id, kind, title, tagline, intro, flow, tags, cover_url, ambient_scene, ambient_seed } = itemOf(
+    upload,
+    reader,
+  )
   const named = upload.cast.length > 0 ? upload.cast : speakersIn(content).slice(0, plazaLimits.cast)
   const names = named.length > 0 ? [...new Set(named)] : ['陌生人']
   return {
@@ -108,8 +108,10 @@ export function storyPlaza(service: Service) {
     return upload
   }
 
-  routes.get('/items', loggedIn, (c) => c.json({ items: uploads.list().map(itemOf) }))
-  routes.get('/item/:id', loggedIn, (c) => c.json({ item: itemOf(asked(c)) }))
+  routes.get('/items', loggedIn, (c) =>
+    c.json({ items: uploads.list().map((upload) => itemOf(upload, c.get('account'))) }),
+  )
+  routes.get('/item/:id', loggedIn, (c) => c.json({ item: itemOf(asked(c), c.get('account')) }))
 
   routes.get('/cover/:id', loggedIn, (c) => {
     const { author, coverFile = '' } = asked(c)
@@ -145,14 +147,15 @@ export function storyPlaza(service: Service) {
       const now = service.now()
       const coverFile =
         bytes && stored.add(account, { purpose: 'story-cover', type: 'image/jpeg', bytes }, now)
-      return { item: { ...itemOf(uploads.add(account, { ...details, coverFile }, content, now)), content } }
+      const upload = uploads.add(account, { ...details, coverFile }, content, now)
+      return { item: { ...itemOf(upload, account), content } }
     })
   })
 
   routes.post('/:id/take', loggedIn, async (c) => {
     const upload = asked(c)
     const account = c.get('account')
-    const planned = await withOutline(service, account, blueprintFrom(upload, upload.content))
+    const planned = await withOutline(service, account, blueprintFrom(upload, upload.content, account))
     const world = { ...planned.world, user_world: upload.content.slice(0, KEPT_TEXT) }
     return pay.once(c, () => ({ story: addStory(service, account, { ...planned, world }) }))
   })

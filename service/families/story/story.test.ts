@@ -56,6 +56,17 @@ test.each([
   expect(await call('/api/story/collection')).toMatchObject({ books: [], endings: collection.endings })
 })
 
+test('a memento that was removed comes back only when it is wanted', async () => {
+  const { call } = await ferry()
+  const place = { story: '渡船', ch: 3 }
+  const shelve = (change = {}) => call('/api/story/collection/memento', { ...place, name: '船票', ...change })
+  const unless_removed = true
+  expect((await shelve({ unless_removed })).mementos).toMatchObject([{ name: '船票' }])
+  const removed = await call('/api/story/collection/memento', place, { method: 'DELETE' })
+  expect([removed.mementos, (await shelve({ unless_removed })).mementos]).toEqual([[], []])
+  expect((await shelve()).mementos).toMatchObject([{ name: '船票' }])
+})
+
 test.each(rooms)('the truth of $id comes out through those who know it', async ({ id, cast, outline }) => {
   const { turn, at } = await begin(`/api/story/rooms/${id}/start`, {})
   expect(await turn({ reveal: true })).toEqual([])

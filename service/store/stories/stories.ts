@@ -98,20 +98,24 @@ export function stories({ db }: Store) {
   }
 }
 
-/** Keepsakes from finished chapters: at most one for each book title and chapter. */
+/**
+ * Keepsakes from finished chapters: at most one for each book title and chapter. A removed one leaves its place, without
+ * a name, so that opening the finished book doesn't bring it back.
+ */
 export function mementos({ db }: Store) {
-  const add = db.prepare(
-    'insert or replace into story_memento (account_id, book_title, chapter, name, excerpt, era, place) values (?, ?, ?, ?, ?, ?, ?)',
-  )
+  const into =
+    'into story_memento (account_id, book_title, chapter, name, excerpt, era, place) values (?, ?, ?, ?, ?, ?, ?)'
+  const add = db.prepare(`insert or replace ${into}`)
+  const addFirst = db.prepare(`insert or ignore ${into}`)
   const remove = db.prepare(
-    'delete from story_memento where account_id = ? and book_title = ? and chapter = ?',
+    "update story_memento set name = '', excerpt = '', era = '', place = '' where account_id = ? and book_title = ? and chapter = ?",
   )
   const list = db.prepare(
-    'select name, book_title as story, chapter as ch, excerpt, era, place from story_memento where account_id = ? order by id desc',
+    "select name, book_title as story, chapter as ch, excerpt, era, place from story_memento where account_id = ? and name <> '' order by id desc",
   )
   return {
-    add: (account: number, { story, ch, name, excerpt, era, place }: Memento) =>
-      void add.run(account, story, ch, name, excerpt, era, place),
+    add: (account: number, { story, ch, name, excerpt, era, place }: Memento, isOnlyFirst = false) =>
+      void (isOnlyFirst ? addFirst : add).run(account, story, ch, name, excerpt, era, place),
     remove: (account: number, story: string, ch: number) => void remove.run(account, story, ch),
     /** Newest first. */
     list: (account: number) => list.all(account) as unknown as Memento[],
