@@ -1,6 +1,11 @@
 import { reactive } from 'vue'
 import type { StorySummary } from '../../../../contract/play/story.ts'
-import { LEAST_TEXT, tooShortToParse, uploadProblem } from '../../../../contract/play/storyPlaza.ts'
+import {
+  LEAST_TEXT,
+  plazaLimits,
+  tooShortToParse,
+  uploadProblem,
+} from '../../../../contract/play/storyPlaza.ts'
 import { isLongText } from '../../../kit/unsaved.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
@@ -93,7 +98,9 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
     if (!story) return showToast('这本没读出来，再试一次', 'error')
     Object.assign(form, pastedFields(id, story))
     Object.assign(picker, { open: false, sel: '' })
-    showToast('已贴进这本空白书，正文和人物都能继续改', 'success')
+    if (form.content.length < plazaLimits.content)
+      showToast('已贴进这本空白书，正文和人物都能继续改', 'success')
+    else showToast(`这本太长，只贴进了前 ${plazaLimits.content} 字，后面的没有进来`)
   }
 
   async function saveBlankBook() {
