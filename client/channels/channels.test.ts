@@ -113,6 +113,18 @@ test('an unbinding that failed is told, since the messenger goes on charging', a
   expect(page.text()).toContain('没能解绑，角色仍会在微信里回复')
 })
 
+test('a pause whose answer was lost stops being called failed, since a second tap would end it', async () => {
+  const service = wechatService({ bound: true, slug: 'a1' })
+  service.answer({ 'POST /api/wechat/pause': offline })
+  const { page, tap, wait } = await mountScreen(WechatBind)
+  await tap('自动回复')
+  expect(page.text()).toContain('暂停失败')
+  service.answer({ 'GET /api/wechat/state': { bound: true, slug: 'a1', paused: true } })
+  await wait(5000)
+  expect(page.text()).toContain('已暂停')
+  expect(page.text()).not.toContain('暂停失败')
+})
+
 test('refused switches go back and say so', async () => {
   autoReadStore.setAutoReadFor('a1', true, true)
   const service = wechatService({ bound: true, slug: 'a1', voice_reply: null })

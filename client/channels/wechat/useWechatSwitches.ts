@@ -24,6 +24,14 @@ export function useWechatSwitches(
     }
   }
 
+  // Also when only the answer was lost: a second tap would undo what it asked for
+  watch(
+    () => wechat.state.paused,
+    () => {
+      wechat.pauseError = ''
+    },
+  )
+
   async function saveWechatSplit(isOn: boolean) {
     if (isSplitLocked.value) {
       wechat.splits = true
