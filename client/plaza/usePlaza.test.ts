@@ -144,6 +144,9 @@ test('a role whose data cannot be read costs nothing; one that could not be save
     '下载失败: 这个角色的资料不见了',
     '下载失败: 满了（积分已扣，再次下载不会重复扣费）',
   ])
+  service.answer({ [DOWNLOAD]: offline })
+  await download.downloadRole({ ...one, price: 3 })
+  expect(toasts().at(-1)).toContain('积分可能已扣，再次下载不会重复扣费')
 })
 
 test('a paid role that is taken from its trial, or got a price since it was listed, is confirmed first', async () => {
@@ -164,6 +167,19 @@ test('a paid role that is taken from its trial, or got a price since it was list
   download.confirmPaidDownload()
   await wait(100)
   expect(service.bodies(DOWNLOAD)).toEqual([{ price: 0 }, { price: 3 }])
+})
+
+test("trial lines are new messages in the chat, also beside another device's with the same words", async () => {
+  const { download } = await openPlaza({
+    'GET /api/agent/profile/list': { agents: [{ id: 'one', name: 'one' }] },
+  })
+  await agentStore.loadAgents()
+  download.takeRoleToChat(one, [
+    { role: 'me', text: '在吗' },
+    { role: 'ai', text: '在' },
+  ])
+  const line = { id: expect.any(Number) }
+  expect(deviceStorage.json('rerev_private_chat_one')).toMatchObject([line, line])
 })
 
 /** An open publish dialog of an adult who agrees to everything. */

@@ -119,6 +119,23 @@ test('a message whose answer was lost keeps its id, when it is resent and after 
   expect(musicSession.getMessages().map(({ content }) => content)).toEqual(['这首怎么样？', '好听'])
 })
 
+test('a reply that was cut off by leaving the player can be fetched after coming back', async () => {
+  const service = fakeService({ 'POST /api/chat/ann/send': heldAnswer().answer })
+  const first = await openPlayer()
+  await first.tap('聊天')
+  await first.tap('这首怎么样？')
+  first.screen.unmount()
+
+  service.answer({ 'POST /api/chat/ann/send': { reply: '好听' } })
+  const { tap, wait, page } = await mountScreen(MusicPlayer)
+  await tap('聊天')
+  await tap('重发')
+  await wait(50)
+  const ids = service.bodies('POST */send').map((body) => recordOf(body).client_msg_id)
+  expect([ids.length, new Set(ids).size]).toEqual([2, 1])
+  expect(page.get('[role="log"]').text()).toMatch(/好听$/)
+})
+
 test.each([
   [
     '末段，还有',

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { PlazaRole, PlazaRoleData } from '../../../contract/characters/plaza.ts'
-import type { HistoryLine } from '../../../contract/chat/privateChat.ts'
+import { type HistoryLine, idFromTime } from '../../../contract/chat/privateChat.ts'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
@@ -79,7 +79,11 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     const now = Date.now()
     deviceStorage.setJson(
       key,
-      messages.map((message, index) => ({ ...message, ts: now + index * 1000 })),
+      messages.map((message, index) => {
+        const ts = now + index * 1000
+        // Without an id they would count as old copies of what another device has in this chat
+        return { ...message, ts, id: idFromTime(ts) }
+      }),
     )
   }
 
@@ -123,7 +127,9 @@ export function useDownload({ changeRole, closeDetail }: Page) {
       // Read before the price is taken: without it there would be an empty character
       const data = await fetchRoleData(role)
       if (!data) throw new Error('这个角色的资料不见了')
+      if (role.price > 0) paidNote = '（积分可能已扣，再次下载不会重复扣费）'
       const reply = recordOf(await apiClient.plazaDownload(role.id, role.price))
+      paidNote = ''
       if (!reply.success) {
         const price = optionalNumber(reply.price)
         if (price !== undefined) takeNewPrice({ ...role, price })

@@ -5,7 +5,7 @@ import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import type { Player } from '../player/usePlayer.ts'
 import { ChatFailure, newTurnId, sendSkillChat, streamAgentChat, ToldFailure } from './chatRequests.ts'
-import { buildMusicContext, NOT_SENT } from './chatTexts.ts'
+import { buildMusicContext, NOT_ANSWERED, NOT_SENT } from './chatTexts.ts'
 
 function lineOf(stored: unknown): HistoryLine {
   const { role, content } = recordOf(stored)
@@ -27,12 +27,14 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
   let request: AbortController | undefined
 
   function open() {
-    error.value = ''
     unread.value = 0
     const stored = musicSession.getMessages()
     lines.value = listOf(stored, lineOf)
     const last = stored.at(-1)
-    if (last?.role === 'user') lastSent ??= { text: last.content, id: optionalText(last.client_msg_id) }
+    const isUnanswered = last?.role === 'user' && !isSending.value
+    if (isUnanswered) lastSent ??= { text: last.content, id: optionalText(last.client_msg_id) }
+    // Leaving the page cuts off a reply that may be paid already, and asking again brings it
+    error.value = isUnanswered ? NOT_ANSWERED : ''
     isOpen.value = true
   }
 

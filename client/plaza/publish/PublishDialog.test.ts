@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { askBeforeDiscarding } from '../../kit/unsaved.ts'
+import { storeAgeAnswer } from '../../shell/compliance/ageAnswer.ts'
+import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
+import { fakeService, refused } from '../../testing/fakeService.ts'
+import { mountScreen } from '../../testing/mountScreen.ts'
+import { providePlaza } from '../usePlaza.ts'
+import PublishDialog from './PublishDialog.vue'
+
+test('a refused role asks before the text that its author wrote is discarded', async () => {
+  const ask = vi.fn(async () => false)
+  askBeforeDiscarding(ask)
+  onTestFinished(() => askBeforeDiscarding(async () => true))
+  storeAgeAnswer(true)
+  setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
+  fakeService({
+    'POST */upload-url': { status: 'ok', upload_url: '/signed', object_key: 'uploaded' },
+    'PUT /signed': {},
+    'POST */plaza/upload': refused(400, { error: '审核未通过' }),
+  })
+  const close = vi.fn<() => void>()
+  const { page, tap, toasts, wait } = await mountScreen(
+    defineComponent(() => {
+      providePlaza()
+      return () => h(PublishDialog, { character: { id: 'a1', name: '阿灯' }, onClose: close })
+    }),
+  )
+  await page.get('textarea').setValue('她每天傍晚点灯，也替晚归的人留一盏，从不问他们去了哪里。')
+  await tap('📤 发布到广场')
+  await wait(50)
+  expect(toasts()).toContain('审核未通过')
+  await tap('关闭')
+  expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([1, 0])
+})
