@@ -9,7 +9,7 @@ import { providePlaza } from '../usePlaza.ts'
 import PublishDialog from './PublishDialog.vue'
 
 test('a refused role asks before the text that its author wrote is discarded', async () => {
-  const ask = vi.fn(async () => false)
+  const ask = vi.fn<() => Promise<boolean>>(async () => false)
   askBeforeDiscarding(ask)
   onTestFinished(() => askBeforeDiscarding(async () => true))
   storeAgeAnswer(true)
