@@ -7,6 +7,7 @@ import { setConsentOpener } from '../shell/compliance/consentLog.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { userStore } from '../shell/stores/userStore.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
+import { fillStorage } from '../testing/fullStorage.ts'
 import { mountComposable, mountScreen } from '../testing/mountScreen.ts'
 import { type Publish, usePublish } from './publish/usePublish.ts'
 import { testRole } from './testRole.ts'
@@ -180,6 +181,16 @@ test("trial lines are new messages in the chat, also beside another device's wit
   ])
   const line = { id: expect.any(Number) }
   expect(deviceStorage.json('rerev_private_chat_one')).toMatchObject([line, line])
+})
+
+test('trial lines for which the device has no room are said to be left behind', async () => {
+  const { download, toasts } = await openPlaza({
+    'GET /api/agent/profile/list': { agents: [{ id: 'one', name: 'one' }] },
+  })
+  await agentStore.loadAgents()
+  fillStorage()
+  download.takeRoleToChat(one, [{ role: 'me', text: '在吗' }])
+  expect(toasts()).toContain('本机存储空间不足，试聊的内容没能带过来')
 })
 
 /** An open publish dialog of an adult who agrees to everything. */

@@ -115,6 +115,17 @@ test('a refusal is no take; a kept take that is published turns its draft into a
   expect(deviceStorage.json('mi-rel-user-profile')).toMatchObject({ avatar: 'me.png', phone: '139' })
 })
 
+test('a take that found no room among the voices is asked about before it is left', async () => {
+  const slots = [1, 2, 3, 4, 5].map((id) => ({ id: `v${id}` }))
+  deviceStorage.setJson('rerev_my_voices', { slots, unlocked: 0 })
+  const { design, wait } = await openStudio({ 'POST */voice-design': () => speech() })
+  design.description.value = '清亮、带一点笑意的少年音，适合在深夜里聊天'
+  await Promise.all([design.generateVoiceDesign(), wait(100)])
+  design.openForm(design.draftForm)
+  design.saveDesignTake()
+  expect([loadVoiceSlots().slots.length, holdsUnsaved()]).toEqual([5, true])
+})
+
 test('a description whose rewriting got lost is there again, and nobody is asked about it before it is changed', async () => {
   const wanted = '清亮、带一点笑意的少年音，适合在深夜里聊天'
   const first = await openStudio({ 'POST */optimize-desc': offline })

@@ -16,7 +16,7 @@ import {
   toVoiceSetting,
 } from './target/characterVoice.ts'
 import { usePreviewPlayer } from './usePreviewPlayer.ts'
-import { activeVoiceSlot, loadVoiceSlots, type VoiceSlot } from './voiceSlots.ts'
+import { activeVoiceSlot, draftRefusal, loadVoiceSlots, type VoiceSlot } from './voiceSlots.ts'
 
 const PRICE_HINT_SHOWN = 'zq_hint_voice_assign'
 
@@ -26,7 +26,6 @@ interface VoiceRow {
   name: string
   sub: string
   type: string
-  /** The service doesn't know it, and would speak as the default. */
   isDraft?: boolean
 }
 
@@ -91,7 +90,7 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     const row = rows.value.find(({ key }) => key === selectedKey.value)
     if (!row) return false
     if (row.isDraft) {
-      showToast(`「${row.name}」是本地草稿，需「发布到广场」后才能作为播报语音`, 'info')
+      showToast(draftRefusal(row), 'info')
       return false
     }
     let isSaved = false

@@ -21,6 +21,10 @@ export interface VoiceSlot {
   localOnly: boolean
 }
 
+/** Why a draft can't be given to a character: the service doesn't know it, and would speak as the default. */
+export const draftRefusal = ({ name }: { name: string }) =>
+  `「${name}」是本地草稿，需「发布到广场」后才能作为播报语音`
+
 export interface VoiceShelf {
   slots: VoiceSlot[]
   /** Slots bought beyond the free ones. */

@@ -77,14 +77,12 @@ export function useDownload({ changeRole, closeDetail }: Page) {
     const key = privateChatKey(id)
     if (messages.length === 0 || listOf(deviceStorage.json(key)).length > 0) return
     const now = Date.now()
-    deviceStorage.setJson(
-      key,
-      messages.map((message, index) => {
-        const ts = now + index * 1000
-        // Without an id they would count as old copies of what another device has in this chat
-        return { ...message, ts, id: idFromTime(ts) }
-      }),
-    )
+    const lines = messages.map((message, index) => {
+      const ts = now + index * 1000
+      // Without an id they would count as old copies of what another device has in this chat
+      return { ...message, ts, id: idFromTime(ts) }
+    })
+    if (!deviceStorage.setJson(key, lines)) showToast('本机存储空间不足，试聊的内容没能带过来', 'error')
   }
 
   function goChatWithRole({ id, name = '', avatar }: { id: string; name?: string; avatar?: string }) {

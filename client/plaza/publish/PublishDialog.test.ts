@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { deviceStorage } from '../../kit/storage.ts'
 import { askBeforeDiscarding } from '../../kit/unsaved.ts'
 import { storeAgeAnswer } from '../../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
@@ -7,6 +8,27 @@ import { fakeService, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import { providePlaza } from '../usePlaza.ts'
 import PublishDialog from './PublishDialog.vue'
+
+async function openDialog(close = () => {}) {
+  return mountScreen(
+    defineComponent(() => {
+      providePlaza()
+      return () => h(PublishDialog, { character: { id: 'a1', name: '阿灯' }, onClose: close })
+    }),
+  )
+}
+
+test('a draft, in which nobody would hear the role speak, is not attached', async () => {
+  const slots = [{ id: 'design_local_1', name: '晚灯', voiceType: 'voice_design' }]
+  deviceStorage.setJson('rerev_my_voices', { slots, unlocked: 0 })
+  const { page, tap, toasts, wait } = await openDialog()
+  await tap('🎤 选择一条我的声音一起发布')
+  await wait(200)
+  await tap('晚灯')
+  expect(toasts().join()).toContain('本地草稿')
+  await tap('确定')
+  expect(page.text()).not.toContain('已附带')
+})
 
 test('a refused role asks before the text that its author wrote is discarded', async () => {
   const ask = vi.fn<() => Promise<boolean>>(async () => false)
@@ -20,12 +42,7 @@ test('a refused role asks before the text that its author wrote is discarded', a
     'POST */plaza/upload': refused(400, { error: '审核未通过' }),
   })
   const close = vi.fn<() => void>()
-  const { page, tap, toasts, wait } = await mountScreen(
-    defineComponent(() => {
-      providePlaza()
-      return () => h(PublishDialog, { character: { id: 'a1', name: '阿灯' }, onClose: close })
-    }),
-  )
+  const { page, tap, toasts, wait } = await openDialog(close)
   await page.get('textarea').setValue('她每天傍晚点灯，也替晚归的人留一盏，从不问他们去了哪里。')
   await tap('📤 发布到广场')
   await wait(50)

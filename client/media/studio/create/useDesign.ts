@@ -102,11 +102,11 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
     if (!take || !draftForm.isOpen) return
     if (!name) return showToast('请给音色起个名字', 'error')
     const id = `${DRAFT_PREFIX}${Date.now()}`
+    const slot = slotFor({ id, name, intro: take.desc, type: 'voice_design' })
+    draftForm.isOpen = false
+    if (!shelf.addVoiceSlot({ ...slot, desc: take.desc, localOnly: true })) return
     selected.value = { ...take, localSlotId: id }
     void ttsCachePut(previewKey(id), take.blob)
-    const slot = slotFor({ id, name, intro: take.desc, type: 'voice_design' })
-    shelf.addVoiceSlot({ ...slot, desc: take.desc, localOnly: true })
-    draftForm.isOpen = false
   }
 
   async function publishTake() {
