@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import type { PlazaRole } from '../../contract/characters/plaza.ts'
+import { type PlazaRole, roleFolder } from '../../contract/characters/plaza.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { storeAgeAnswer } from '../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../shell/compliance/consentLog.ts'
@@ -148,6 +148,27 @@ test('a role whose data cannot be read costs nothing; one that could not be save
   service.answer({ [DOWNLOAD]: offline })
   await download.downloadRole({ ...one, price: 3 })
   expect(toasts().at(-1)).toContain('积分可能已扣，再次下载不会重复扣费')
+})
+
+test('a downloaded character keeps its pictures, whatever its author does to them later', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
+  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation((take) => take(new Blob(['x'])))
+  const picture = () => new Response('x')
+  const { download, service } = await openPlaza({
+    'POST /api/server/plaza/download/one': { success: true },
+    'GET */data.json': {},
+    'GET */avatar.jpg': picture,
+    'GET */chatbg.jpg': picture,
+    'POST /api/agent/profile/save': { status: 'ok' },
+  })
+  const folder = roleFolder('one')
+  await download.downloadRole(
+    testRole('one', { avatar: `${folder}/avatar.jpg`, chat_background: `${folder}/chatbg.jpg` }),
+  )
+  const isKept = expect.stringMatching(/^data:/)
+  expect(service.bodies('POST /api/agent/profile/save')).toMatchObject([
+    { agent: { avatarImage: isKept, chatBackground: isKept } },
+  ])
 })
 
 test('a paid role that is taken from its trial, or got a price since it was listed, is confirmed first', async () => {

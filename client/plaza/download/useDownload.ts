@@ -4,7 +4,7 @@ import type { PlazaRole, PlazaRoleData } from '../../../contract/characters/plaz
 import { type HistoryLine, idFromTime } from '../../../contract/chat/privateChat.ts'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
-import { toDataUrl } from '../../kit/pictures.ts'
+import { scalePicture, toDataUrl } from '../../kit/pictures.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
@@ -26,10 +26,14 @@ const TO_CHAT_MS = 400
 
 export const isOwnedRole = ({ id }: { id: string }) => agentStore.getAgentById(id) !== null
 
-/** The picture itself, so that the character keeps its face when the role is deleted; else its address. */
-async function avatarSnapshot(address: string): Promise<string> {
+const asItIs = async (picture: Blob) => picture
+const asBackground = (picture: Blob) => scalePicture(picture, { side: 1280, quality: 0.8 })
+
+/** The picture itself, which stays when the author replaces it or deletes the role; else its address. */
+async function snapshotOf(address = '', drawn = asItIs): Promise<string> {
   if (!address || address.startsWith('data:')) return address
   return fetchBytes(address)
+    .then(drawn)
     .then(toDataUrl)
     .catch(() => address)
 }
@@ -104,7 +108,8 @@ export function useDownload({ changeRole, closeDetail }: Page) {
   async function saveAsAgent(role: PlazaRole, data: PlazaRoleData) {
     const agent = agentFromRole(role, data)
     const voiceKept = voices.keepRoleVoice(agent.voice, role.name)
-    agent.avatarImage = await avatarSnapshot(agent.avatarImage ?? '')
+    agent.avatarImage = await snapshotOf(agent.avatarImage ?? '')
+    agent.chatBackground = await snapshotOf(agent.chatBackground, asBackground)
     const { status, error } = await agentStore.saveAgent(agent)
     if (status !== 'ok') throw new Error(error)
     return { voiceKept }
