@@ -68,6 +68,18 @@ test('a move whose answer is lost is read back from the service', async () => {
   })
 })
 
+test('a move in a game that another device has played on is kept, and the game shown as it is now', async () => {
+  const service = serve({
+    'POST /api/games-text/action': refused(409, { error: '这局刚刚走了另一步' }),
+    'POST /api/games-text/continue': { success: true, messages: [{ text: '是。' }], spent: 3 },
+  })
+  const screen = await started()
+  screen.draft = '会飞吗'
+  await screen.sendDraft()
+  expect(service.bodies('POST */action')).toMatchObject([{ spent: 0 }])
+  expect(screen).toMatchObject({ draft: '会飞吗', session: { spent: 3, messages: [{ text: '是。' }] } })
+})
+
 test('a resumed game restarts with its own options, and keeps its result when that is refused', async () => {
   const messages = [{ type: 'result', game: 'adventure' }]
   const service = serve({

@@ -35,7 +35,7 @@ export function useMoves({ session, isBusy, tell, takeBalance }: Screen) {
   async function sendGameAction(action: string, text = '', extra: Fields = {}): Promise<boolean> {
     const before = session.value
     if (!before.id || isBusy.value) return false
-    const body = { session_id: before.id, action, text, ...extra }
+    const body = { session_id: before.id, action, text, spent: before.spent, ...extra }
     const move = JSON.stringify([body, before.messages.length])
     if (unanswered?.move !== move) unanswered = { move, key: newKey('move') }
     isBusy.value = isThinking.value = true
@@ -44,6 +44,7 @@ export function useMoves({ session, isBusy, tell, takeBalance }: Screen) {
       unanswered = undefined
       if (reply.success !== true) {
         tell(textOf(reply.error) || '推进失败')
+        await catchUp(before) // Another device may have played on
         return false
       }
       // The user may have gone back to the lobby meanwhile

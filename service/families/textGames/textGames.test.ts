@@ -151,6 +151,15 @@ test('a repeated move is played once; a refused one and one without credits cost
   expect(balance()).toBe(0)
 })
 
+test('a move for a scene that another device has left is refused and free', async () => {
+  const { start, move, balance } = table()
+  const opening = await start('adventure')
+  expect(await move(opening, { action: 'steady', spent: 2 })).toMatchObject({ success: true, spent: 3 })
+  expect(await move(opening, { action: 'bold', spent: 2 })).toMatchObject({ status: 409 })
+  expect(await move(opening, { action: 'bold', spent: 3 })).toMatchObject({ success: true, spent: 4 })
+  expect(balance()).toBe(96)
+})
+
 test('a day of winning ends at its limit, in words; the next day pays in full', async () => {
   const { start, move, service, store, login } = table()
   const solve = async () => {

@@ -54,7 +54,10 @@ const Action = v.object({
   text: v.optional(trimmedUpTo(MAX_MOVE_LENGTH), ''),
   alloc: v.optional(v.record(v.picklist(lifeAttributes), v.pipe(v.number(), v.integer(), v.minValue(0)))),
   talent_ids: v.optional(v.array(id)),
+  /** As the player's screen shows it. The game has cost more once another device has played on. */
+  spent: v.optional(v.number(), Infinity),
 })
+const PLAYED_ON = '这局刚刚走了另一步，看看现在到哪了再走'
 
 export function textGameRoutes(service: Service) {
   const { store } = service
@@ -222,9 +225,10 @@ export function textGameRoutes(service: Service) {
 
   routes.post('/action', async (c) => {
     const account = c.get('account')
-    const { session_id, ...move } = await checkedBody(c, Action)
+    const { session_id, spent: shown, ...move } = await checkedBody(c, Action)
     const { session, character } = sessionOf(account, session_id)
     if (session.is_finished) throw new Refusal(409, '这局已经结束了')
+    if (session.spent > shown) throw new Refusal(409, PLAYED_ON)
     const price = move.action === 'giveup' ? 0 : textGamePrices.move
     const state: unknown = JSON.parse(session.state)
     return pay.json(
@@ -252,7 +256,7 @@ export function textGameRoutes(service: Service) {
           is_finished: ending ? 1 : 0,
           played_at: service.now(),
         }
-        if (!records.advance(next)) throw new Refusal(409, '这局刚刚走了另一步，回大厅再继续吧')
+        if (!records.advance(next)) throw new Refusal(409, PLAYED_ON)
         return replyOf(next, added)
       },
     )
