@@ -79,8 +79,10 @@ test('a weekly task is sent with its days as tapped, and its panel polls until t
   expect(service.bodies('POST */task')).toEqual([{ ...task, reason: '周期消息' }])
   expect(page.text()).toMatch(/周一、周三、周五\s*今日已发/)
 
+  service.answer({ 'GET */recurring/a1': refused(500, {}) })
   await wait(30_000)
   expect(service.sent('GET */recurring/a1')).toHaveLength(3)
+  expect(page.text()).toMatch(/任务加载失败.*周一、周三、周五/)
   await tap('阿岚')
   await wait(60_000)
   expect(service.sent('GET */recurring/a1')).toHaveLength(3)

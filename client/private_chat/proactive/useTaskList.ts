@@ -5,7 +5,7 @@ const POLL_MS = 30_000
 
 /** A list of tasks in a panel that folds out, and keeps it fresh while it is open. */
 export function useTaskList<Task>(fetchTasks: () => Promise<Task[]>) {
-  const state = shallowReactive({ isOpen: false, isLoading: false, tasks: [] as Task[] })
+  const state = shallowReactive({ isOpen: false, isLoading: false, hasFailed: false, tasks: [] as Task[] })
   const latest = useLatest()
   let poll: ReturnType<typeof setInterval> | undefined
 
@@ -13,9 +13,9 @@ export function useTaskList<Task>(fetchTasks: () => Promise<Task[]>) {
     const isLatest = latest.begin()
     const tasks = await fetchTasks().catch((failure) => {
       console.warn('The tasks could not be loaded', failure)
-      return []
     })
-    if (isLatest()) Object.assign(state, { tasks, isLoading: false })
+    // A task that seems to be gone would be added, and sent, a second time
+    if (isLatest()) Object.assign(state, { tasks: tasks ?? state.tasks, hasFailed: !tasks, isLoading: false })
   }
 
   function close() {
