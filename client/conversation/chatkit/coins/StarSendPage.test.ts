@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import { coverThemeOf } from './covers.ts'
 import StarSendPage from './StarSendPage.vue'
@@ -11,14 +11,16 @@ async function open(balance_coin: number, props = {}) {
     'GET /api/user/credits': { credits: 1 },
     'POST /api/user/star-*': { success: true },
   })
-  const mounted = await mountScreen(StarSendPage, { props: { agentId: 'a', ...props } })
+  const reported: StarSent[] = []
+  const onSent = (sent: StarSent) => void reported.push(sent)
+  const mounted = await mountScreen(StarSendPage, { props: { agentId: 'a', onSent, ...props } })
   const type = (label: string, text: string) =>
     mounted.page.get(`input[aria-label="${label}"]`).setValue(text)
   const send = async () => {
     await mounted.tap('✦')
     await mounted.wait(300)
   }
-  return { ...mounted, service, type, send }
+  return { ...mounted, service, type, send, reported }
 }
 
 test.each([
@@ -27,16 +29,27 @@ test.each([
   [500, []],
   [500, [], '500.00'],
 ])('500 coins from a wallet of %i first exchange %j', async (balance, exchanges, typed = '５a００') => {
-  const { service, screen, type, send } = await open(balance)
+  const { service, reported, type, send } = await open(balance)
   await type('转账金额', typed)
   await send()
   expect(service.bodies('POST */star-exchange')).toEqual(exchanges)
   expect(service.bodies('POST */star-send')).toEqual([
     { agent_id: 'a', kind: 'transfer', amount_coin: 500, note: '' },
   ])
-  expect(screen.emitted('sent')).toEqual([
-    [{ kind: 'transfer', amount: 500, note: '', count: 1, coverTheme: 'ink', coverImg: '' }],
+  expect(reported).toEqual([
+    { kind: 'transfer', amount: 500, note: '', count: 1, coverTheme: 'ink', coverImg: '' },
   ])
+})
+
+test('coins whose payment outlasts the screen are reported all the same', async () => {
+  const { service, reported, screen, send, wait } = await open(500)
+  const held = heldAnswer()
+  service.answer({ 'POST /api/user/star-send': held.answer })
+  await send()
+  screen.unmount()
+  held.give({ success: true })
+  await wait(300)
+  expect(reported).toHaveLength(1)
 })
 
 test('a wrong amount, a missing count and a refused exchange send nothing', async () => {
@@ -61,7 +74,7 @@ test('a send whose answer was lost is repeated under its key by a page opened an
   first.service.answer({ 'POST /api/user/star-send': offline })
   await first.send()
   first.screen.unmount()
-  const { service, screen, page, send } = await open(0)
+  const { service, reported, page, send } = await open(0)
   service.answer({ 'POST /api/user/star-send': offline })
   await send()
   expect(page.text()).toContain('网络错误，可能已经付了')
@@ -72,7 +85,7 @@ test('a send whose answer was lost is repeated under its key by a page opened an
   expect(service.bodies('POST */star-exchange')).toEqual([])
   const keys = sends.map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
   expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
-  expect(screen.emitted('sent')).toHaveLength(1)
+  expect(reported).toHaveLength(1)
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { question } from '../../../shell/notices/notices.ts'
 import { type FakeRequest, fakeService, offline } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import GiftTakeoutPanel from './GiftTakeoutPanel.vue'
+import type { GiftSent } from './giftCard.ts'
 
 async function open(props: Record<string, unknown>, answers = {}) {
   const service = fakeService({
@@ -22,9 +23,11 @@ async function open(props: Record<string, unknown>, answers = {}) {
     },
     ...answers,
   })
-  const mounted = await mountScreen(GiftTakeoutPanel, { props: { target: 'a', ...props } })
+  const reported: GiftSent[] = []
+  const onSent = (sent: GiftSent) => void reported.push(sent)
+  const mounted = await mountScreen(GiftTakeoutPanel, { props: { target: 'a', onSent, ...props } })
   await mounted.wait(500)
-  return { ...mounted, service }
+  return { ...mounted, service, reported }
 }
 
 test('a receiver that has no id loads no shop', async () => {
@@ -39,7 +42,7 @@ test('a wallet that cannot be read shows no balance rather than 0', async () => 
 })
 
 test('a refused gift keeps its form, and a sent one reports its card', async () => {
-  const { page, screen, service, tap, wait, toasts } = await open({})
+  const { page, reported, service, tap, wait, toasts } = await open({})
   service.answer({ 'POST /api/gift/send': () => new Response('Bad Gateway', { status: 502 }) })
   await tap('玫瑰')
   for (let taps = 0; taps < 10; taps++) await tap('增加数量')
@@ -50,8 +53,8 @@ test('a refused gift keeps its form, and a sent one reports its card', async () 
   service.answer({ 'POST /api/gift/send': { success: true } })
   await tap('送出')
   await wait(200)
-  expect(screen.emitted('sent')).toMatchObject([
-    [{ text: '🎁 送出了 🌹玫瑰×9：给你', price: 270, card: { price: 30, total: 270, targetName: '小雨' } }],
+  expect(reported).toMatchObject([
+    { text: '🎁 送出了 🌹玫瑰×9：给你', price: 270, card: { price: 30, total: 270, targetName: '小雨' } },
   ])
 })
 
@@ -80,7 +83,7 @@ test.each(['', 'full'])(
     expect(lost.toasts()).toEqual(['送礼失败：网络错误，可能已经付了，原样再点一次就清楚，不会重复扣'])
     lost.screen.unmount()
     const again = await sendGift(() => ({ success: true }))
-    expect(again.screen.emitted('sent')).toHaveLength(1)
+    expect(again.reported).toHaveLength(1)
     const last = (sent: FakeRequest[]) => [sent.at(-1)?.body, sent.at(-1)?.headers.get('Idempotency-Key')]
     expect(last(again.service.sent('POST /api/gift/send'))).toEqual(
       last(lost.service.sent('POST /api/gift/send')),
@@ -94,7 +97,7 @@ test.each(['', 'full'])(
 )
 
 test('a dish without a price is counted but not ordered', async () => {
-  const { page, screen, service, tap, wait } = await open({ tab: 'takeout' })
+  const { page, reported, service, tap, wait } = await open({ tab: 'takeout' })
   service.answer({ 'POST /api/shop/order': { success: true } })
   expect(page.text()).not.toContain('商场')
   await tap('面馆')
@@ -105,7 +108,7 @@ test('a dish without a price is counted but not ordered', async () => {
   expect(service.bodies('POST /api/shop/order')).toEqual([
     { agent_id: 'a', mode: 'takeout', items: [{ id: 'n', qty: 1 }], secret: false },
   ])
-  expect(screen.emitted('sent')).toMatchObject([
-    [{ text: '🍜 给你点了外卖：🍜面×1', card: { shopName: '面馆', count: 2, total: 20, eta: 20 } }],
+  expect(reported).toMatchObject([
+    { text: '🍜 给你点了外卖：🍜面×1', card: { shopName: '面馆', count: 2, total: 20, eta: 20 } },
   ])
 })
