@@ -13,7 +13,7 @@ import { useSending } from './reply/useSending.ts'
 /** What the other tabs need of the open group chat. */
 export interface OpenGroup {
   isMember: (agentId: string) => boolean
-  /** Joins or leaves; does nothing while no group chat is open. */
+  /** Joins or leaves the open group chat. */
   toggleMember: (agentId: string) => void
 }
 
@@ -56,7 +56,7 @@ function createGroupPage(page: AgentPageState) {
 
   function toggleMember(agentId: string) {
     const group = currentGroup.value
-    if (!group) return
+    if (!group) return showPageNotice('请先选择一个群聊')
     if (!isMember(agentId)) return join(group, agentId)
     group.memberIds = group.memberIds.filter((id) => id !== agentId)
     if (state.mention.value === agentId) state.mention.value = undefined
