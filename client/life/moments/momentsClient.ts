@@ -59,10 +59,11 @@ export const momentsClient = {
   ),
   publish: checked(
     confirmed,
-    (draft: PostDraft, pictures: Blob[]) => [
+    (draft: PostDraft, pictures: Blob[], key: string) => [
       'POST',
       `${path}/user-post`,
       pictures.length > 0 ? postForm(draft, pictures) : draft,
+      { 'Idempotency-Key': key },
     ],
     slow,
   ),

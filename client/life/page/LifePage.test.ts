@@ -125,3 +125,15 @@ test('a refused close leaves its dialog open and the life shown', async () => {
   expect(page.text()).toContain('林的一天')
   expect(page.find('[role="dialog"]').text()).toContain('确认关闭')
 })
+
+test('a life that another device has closed is gone here, too, once it is to be closed', async () => {
+  const service = serve({
+    [LIN]: living('林的一天'),
+    'POST */disable': refused(404, { error: '还没有开启生活' }),
+  })
+  const { page, tap, toasts } = await mountScreen(LifePage)
+  service.answer({ [LIN]: refused(404, {}) })
+  for (const control of ['更多', '❌ 关闭生活', '确认关闭']) await tap(control)
+  expect(toasts()).toEqual(['生活模拟已关闭'])
+  expect(page.text()).not.toContain('林的一天')
+})

@@ -106,8 +106,10 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
     const id = selected.value
     isClosing.value = true
     const reply = await lifeClient.disable(id).catch(() => undefined)
+    // It may have been closed on another device, or the answer got lost
+    const isClosed = reply?.success || (await lifeClient.life(id).catch(() => undefined))?.kind === 'none'
     isClosing.value = false
-    if (!reply?.success) return showToast(reply ? reply.error || '关闭失败' : '关闭失败，请重试', 'error')
+    if (!isClosed) return showToast(reply ? reply.error || '关闭失败' : '关闭失败，请重试', 'error')
     show(id, undefined)
     isCloseDialogOpen.value = false
     showToast('生活模拟已关闭')

@@ -1,6 +1,7 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { type MomentVisibility, momentLimits } from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
+import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
@@ -33,6 +34,13 @@ export function useComposer() {
   const pictures = shallowRef<{ file: File; preview: string }[]>([])
   const audience = reactive<Audience>({ visibility: 'public', blocked: [], mentioned: [] })
   const { write, isBusy: isPosting } = useWrite()
+
+  /** A post whose answer was lost isn't published a second time, unless it was changed meanwhile. */
+  let key = newKey('post-')
+  const renewKey = () => {
+    key = newKey('post-')
+  }
+  watch([text, pictures, () => ({ ...audience })], renewKey, { flush: 'sync' })
 
   const hasRoom = computed(() => pictures.value.length < momentLimits.pictures)
   const isEmpty = computed(() => !text.value.trim() && pictures.value.length === 0)
@@ -74,9 +82,14 @@ export function useComposer() {
       mention_ids: audience.mentioned,
       userName: userStore.username,
     }
+    const sentKey = key
     const isPublished = await write(
       async () =>
-        momentsClient.publish(draft, await withinUploadLimit(pictures.value.map(({ file }) => file))),
+        momentsClient.publish(
+          draft,
+          await withinUploadLimit(pictures.value.map(({ file }) => file)),
+          sentKey,
+        ),
       (failure) => showToast(refusalText(failure, '发布失败'), 'error'),
     )
     if (isPublished) showToast('✅ 已发布！AI 们会来点赞评论', 'success')
