@@ -10,7 +10,7 @@ import {
 /** @param {string} path @param {string[]} beginnings */
 const isAmong = (path, beginnings) => beginnings.some((beginning) => path.startsWith(beginning))
 
-/** "kit/" for "kit/ui/Sheet.vue"; empty for a file that lies in no folder. @param {string} path */
+/** "kit/" for "kit/ui/Button.vue"; empty for a file that lies in no folder. @param {string} path */
 const folderOf = (path) => path.slice(0, path.indexOf('/') + 1)
 
 /** Tests and their support put the layers together as the running program does. @param {string} path */
