@@ -95,6 +95,16 @@ test('a rewrite whose connection is lost replaces the old answer once the servic
   expect(texts()).toEqual(['上船', '新的回答'])
 })
 
+test('a turn that is still being written when its story is opened appears once it is whole', async () => {
+  const { page, wait, texts, service } = await openStory(() => dataLines([]))
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, status: 'writing' } } })
+  await page.loadStory('a')
+  const written = [...turns, { role: 'narration', text: '船来了' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: written, status: 'playing' } } })
+  await wait(4000)
+  expect(texts()?.at(-1)).toBe('船来了')
+})
+
 test('the same line is a new turn once the one whose answer was lost has appeared', async () => {
   const { page, wait, texts, service } = await openStory(offline)
   vi.stubGlobal('fetch', globalFetchPatch(fetch))

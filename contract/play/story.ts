@@ -176,6 +176,7 @@ export interface StoryRecord extends CoverFields {
   ambient_scene?: string
   ambient_seed?: string
   cover_line: string
+  /** "writing" while the service writes a turn, else "playing" or "finished". */
   status: string
 }
 

@@ -47,7 +47,7 @@ export function useOpenStory(
     showView('story')
     state.story = story
     state.possessed = story.god?.attach ?? ''
-    stream.resumeLine(story)
+    stream.resumeTurn(story)
     state.isFrontDismissed = Boolean(deviceStorage.text(`st_front_${story.id}`))
     stream.isTypewriterOn.value = (deviceStorage.text(`st_typer_${story.id}`) ?? '1') === '1'
     if (!story.god) ambient.readAmbientSwitch()

@@ -217,13 +217,17 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
-  /** Brings back the line of a turn that was left or failed, unless the service is still writing its answer. */
-  function resumeLine(story: StoryRecord) {
+  /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
+  function resumeTurn(story: StoryRecord) {
     const line = keptLine(story)
-    if (!line) return forgetLine(story.id)
-    state.input ||= line
     request = new AbortController()
-    void readKept(story.id, story.turns.length, request.signal)
+    if (line) {
+      state.input ||= line
+      return void readKept(story.id, story.turns.length, request.signal)
+    }
+    forgetLine(story.id)
+    if (story.status === 'writing')
+      void awaitTurn(story.id, ({ status }) => status !== 'writing', request.signal)
   }
 
   async function sendTurn(
@@ -273,6 +277,6 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return problem ? (hasText ? 'broken' : 'failed') : 'done'
   }
 
-  return { sendTurn, resumeLine, failed, leaveStory, revealing, revealedText, isTypewriterOn }
+  return { sendTurn, resumeTurn, failed, leaveStory, revealing, revealedText, isTypewriterOn }
 }
 export type TurnStream = ReturnType<typeof useTurnStream>

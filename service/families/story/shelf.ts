@@ -47,6 +47,9 @@ export function storyShelf({ store, now }: Service) {
       stored.save(c.get('account'), book, now())
       return answer
     },
-    whole: (book: StoryBook) => recordOf(book, stored.turns(book.id)),
+    whole: (book: StoryBook) => ({
+      ...recordOf(book, stored.turns(book.id)),
+      ...(store.use(beingWritten).has(book.id) && { status: 'writing' }),
+    }),
   }
 }

@@ -151,8 +151,10 @@ test('a turn that the player leaves after its first words is written to its end,
   const reader = (await post({ message: '等' })).body?.getReader()
   let words = ''
   while (!words.includes('雾散了')) words += Buffer.from((await reader?.read())?.value ?? []).toString()
+  expect(await read()).toMatchObject({ status: 'writing', turns: { length: 2 } })
   await reader?.cancel()
   await vi.waitFor(async () => expect((await read()).turns.at(-1)).toMatchObject({ text: '船来了' }))
+  expect((await read()).status).toBe('playing')
   expect(balance()).toBe(before - 2)
 })
 
