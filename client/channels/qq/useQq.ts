@@ -137,6 +137,13 @@ function createQq() {
   watch([() => qq.state.bound, () => qq.state.roleId], ([bound, roleId]) => {
     if (bound && roleId) page.showPanelTipOnce()
   })
+  // A change whose answer was lost is called failed until the state shows it
+  watch(
+    () => qq.state.autoRead,
+    () => {
+      page.error = ''
+    },
+  )
   void loadQqState()
 
   return {
