@@ -3,6 +3,13 @@ import { fieldsOf, idOf, listOf, numberOf, optionalText, recordOf, textOf } from
 /** Stands between the texts of two files in the text that is analysed. */
 export const FILE_SEPARATOR = '\n\n---\n\n'
 
+/** Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. */
+export function textEncodingsOf([first, second]: Uint8Array) {
+  if (first === 0xff && second === 0xfe) return ['utf-16le']
+  if (first === 0xfe && second === 0xff) return ['utf-16be']
+  return ['utf-8', 'gb18030']
+}
+
 /** What an analysis makes of a chat. */
 export interface AnalysisResult {
   memory: string

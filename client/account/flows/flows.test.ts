@@ -100,6 +100,16 @@ test('picked files are appended to the typed text; nothing is sent when all are 
   expect(state.form).toMatchObject({ text: '她怕黑\n\n爱喝茶', fileNames: 'a.md、坏.txt' })
 })
 
+test.each([
+  ['UTF-8', [0xe8, 0x8c, 0xb6]],
+  ['GB 18030', [0xb2, 0xe8]],
+  ['UTF-16', [0xff, 0xfe, 0x36, 0x83]],
+])('a file in %s is read as what it says', async (_encoding, bytes) => {
+  const { state } = await mountComposable(() => useSupplement())
+  await state.addFiles([new File([Uint8Array.from(bytes)], 'a.txt')])
+  expect(state.form.text).toBe('茶')
+})
+
 test('what is typed after a merge is asked about before it is left, the merged text is not', async () => {
   fakeService({ 'POST */supplement': { success: true } })
   const { state } = await mountComposable(() => useSupplement())

@@ -4,6 +4,7 @@ import { isLongText, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText } from '../../shell/requests/replies.ts'
+import { readTextFile } from './readTextFile.ts'
 
 export interface SupplementReports {
   /** Whether the reply tells of a merge; by default, whether its `status` is "ok". */
@@ -31,13 +32,19 @@ export function useSupplement(report = accountReports) {
   useUnsaved(() => isLongText(form.text) && form.text.trim() !== merged)
   const canMerge = computed(() => form.slug !== '' && form.text.trim() !== '' && !isAnalysing.value)
 
-  /** Appends the files' texts; an unreadable one is skipped. */
+  const tellUnreadable = (failure: unknown) =>
+    showToast(`读取文件失败: ${failureText(failure, '未知错误')}`, 'error')
+
+  /** Appends the files' texts; an unreadable one is reported. */
   async function addFiles(files: File[]) {
     const texts = await Promise.all(
       files.map((file) =>
-        file.text().then(
+        readTextFile(file).then(
           (text) => `\n\n${text}`,
-          () => '',
+          (failure) => {
+            tellUnreadable(failure)
+            return ''
+          },
         ),
       ),
     )
@@ -52,10 +59,10 @@ export function useSupplement(report = accountReports) {
     form.fileNames = textFiles.map(({ name }) => name).join(', ')
     for (const file of textFiles) {
       try {
-        const text = await file.text()
+        const text = await readTextFile(file)
         form.text += `\n\n--- 来自文件: ${file.name} ---\n${text}`
       } catch (failure) {
-        showToast(`读取文件失败: ${failureText(failure, '未知错误')}`, 'error')
+        tellUnreadable(failure)
       }
     }
   }

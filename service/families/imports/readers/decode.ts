@@ -1,14 +1,9 @@
+import { textEncodingsOf } from '../../../../contract/characters/imports.ts'
 import { breathe } from '../breathe.ts'
 import { unreadable } from './conversation.ts'
 
 const PIECE = 256 * 1024
 const controlCharacter = /[^\P{Cc}\t\n\r\f\u0080-\u009f]/u
-
-function encodingsOf([first, second]: Uint8Array) {
-  if (first === 0xff && second === 0xfe) return ['utf-16le']
-  if (first === 0xfe && second === 0xff) return ['utf-16be']
-  return ['utf-8', 'gb18030']
-}
 
 function* decodedAs(encoding: string, bytes: Uint8Array) {
   const decoder = new TextDecoder(encoding, { fatal: true })
@@ -30,11 +25,10 @@ async function isIn(encoding: string, bytes: Uint8Array) {
 }
 
 /**
- * Exports come in UTF-8, and from older phones and computers in GB 18030 or UTF-16. The pieces are decoded anew whenever
- * they are asked for: all of them together would take twice the memory of the bytes.
+ * The pieces are decoded anew whenever they are asked for: all of them together would take twice the memory of the bytes.
  */
 export async function decodeText(bytes: Uint8Array): Promise<Iterable<string>> {
-  for (const encoding of encodingsOf(bytes))
+  for (const encoding of textEncodingsOf(bytes))
     if (await isIn(encoding, bytes)) return { [Symbol.iterator]: () => decodedAs(encoding, bytes) }
   throw unreadable('认不出这个文件，可能已加密')
 }
