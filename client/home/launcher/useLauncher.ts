@@ -51,6 +51,10 @@ export function useLauncher() {
   function changeBlocks(edit: (blocks: LauncherBlock[], rows: Rows) => LauncherBlock[]) {
     reload()
     change({ ...layout.value, blocks: edit(layout.value.blocks, rows.value) })
+    if (!drag.value) return
+    // Each step of the drag begins with the layout at its lift
+    const { before } = drag.value
+    drag.value = { ...drag.value, before: { ...before, blocks: edit(before.blocks, rows.value) } }
   }
 
   const scene = (): Scene => ({
