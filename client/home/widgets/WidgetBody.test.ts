@@ -50,6 +50,13 @@ test('the first day of an anniversary is not replaced by a stray tap', async () 
   expect(screen.text()).toContain('始于 2026-01-05')
 })
 
+test('a countdown that nobody has set leads to the next new year', async () => {
+  const now = new Date(2027, 11, 30, 12)
+  const { screen } = await mountScreen(WidgetBody, { props: { widgetKey: 'countdown' }, now })
+  await vi.dynamicImportSettled()
+  expect(screen.text()).toMatch(/元旦倒计时.*2天2028-01-01/s)
+})
+
 test('steps count from the first reading of the day, and never below zero', () => {
   deviceStorage.setJson('rerev_steps_base_v1', { date: '2020-01-01', total: 5 })
   const today = [9000, 9400, 30, undefined].map((steps) => {
