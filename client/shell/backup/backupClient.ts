@@ -2,7 +2,7 @@ import { backupPlanOf, cloudListOf, DEVICE_KEY } from '../../../contract/account
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { checked, json, slow } from '../requests/requestTable.ts'
+import { at, checked, json, slow } from '../requests/requestTable.ts'
 import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
 import { exportLocalSettings } from './snapshot.ts'
 
@@ -52,7 +52,7 @@ async function save(password: string) {
 }
 
 export const backupClient = {
-  plan: checked(backupPlanOf, () => ['GET', '/api/backup/plan']),
+  plan: checked(backupPlanOf, () => ['GET', at`/api/backup/plan?device=${deviceName()}`]),
   encryption: checked(
     (reply) => ({ isEnabled: Boolean(recordOf(reply).enabled), recovery: textOf(recordOf(reply).recovery) }),
     () => ['GET', '/api/backup/encrypt-config'],

@@ -325,7 +325,7 @@ test('an exported file brings back what only the browser held, but nobody else g
   expect(await other.exported()).toContain('"localstorage":{}')
 })
 
-test('a member pays once and is due once a day; a backup that nobody can pay for is not made', async () => {
+test('a member pays once, and each device is due once a day; a backup that nobody can pay for is not made', async () => {
   const user = phone()
   user.store.db.exec('update account set credits = 55')
   await user.call('/api/backup/plan/upgrade', {})
@@ -333,6 +333,12 @@ test('a member pays once and is due once a day; a backup that nobody can pay for
   expect(await user.call('/api/backup/plan')).toMatchObject({ plan: 'member', auto_due: true })
   expect(await user.save()).toMatchObject({ success: true, deducted: 0 })
   expect(await user.call('/api/backup/plan')).toMatchObject({ auto_due: false })
+  const isDue = async (device: string) => (await user.call(`/api/backup/plan?device=${device}`)).auto_due
+  expect([await isDue('tablet'), await isDue('phone')]).toEqual([true, true])
+  await user.save({ rerev_backup_device: 'tablet' })
+  expect([await isDue('tablet'), await isDue('phone')]).toEqual([false, true])
+  await user.save({ rerev_backup_device: 'phone' })
+  expect([await isDue('tablet'), await isDue('phone')]).toEqual([false, false])
   expect(user.balance()).toBe(5)
 
   const poor = phone()

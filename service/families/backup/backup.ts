@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type BackupPlan, SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
+import { type BackupPlan, DEVICE_KEY, SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
 import { backupPrices } from '../../../contract/money/prices.ts'
 import { loggedIn } from '../../guards/authentication.ts'
-import { checkedBody } from '../../guards/checkedBody.ts'
+import { checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
 import { guessLimit } from '../../guards/limits.ts'
 import { Refusal } from '../../guards/refusal.ts'
 import { textUpTo } from '../../guards/schemas.ts'
@@ -76,13 +76,15 @@ export function backup(service: Service) {
   }
 
   routes.get('/plan', loggedIn, (c) => {
-    const { is_member, saved_day } = plans.of(c.get('account'))
+    const { device } = checkedQuery(c, v.object({ device: v.optional(textUpTo(64)) }))
+    const account = c.get('account')
+    const { is_member, saved_day } = plans.of(account)
     const plan: BackupPlan = {
       plan: is_member ? 'member' : 'free',
       member_until: null,
       next_manual_date: null,
       last_auto_date: saved_day,
-      auto_due: Boolean(is_member) && saved_day !== localDay(now()),
+      auto_due: Boolean(is_member) && !plans.isSaved(account, localDay(now()), device),
       manual_allowed: true,
     }
     return c.json({ success: true, ...plan })
@@ -149,7 +151,8 @@ export function backup(service: Service) {
           localstorage,
         ),
       () => {
-        if (plans.of(account).is_member) plans.change(account, { saved_day: localDay(now()) })
+        if (plans.of(account).is_member)
+          plans.noteSaved(account, localDay(now()), localstorage[DEVICE_KEY] ?? '')
         if (attempt)
           answers.add(paidAttempt, account, { status: 200, headers: '[]', body: Buffer.of() }, now())
         return { success: true, deducted: price }

@@ -29,7 +29,7 @@ export const standingTables: Record<string, StandingRule> = {
     identity: ['activity_id', 'day', 'text', 'screenshot', 'link'],
     isFurther: (_, ours) => ours.status === 'pending',
   },
-  backup_plan: { growing: ['is_member', 'saved_day'], leftOut: ['pending_recovery_key'] },
+  backup_plan: { growing: ['is_member', 'saved_day'], leftOut: ['pending_recovery_key', 'saved_devices'] },
   chat_ban: { identity: ['began_at'], growing: ['appealed_at'] },
   chat_card: {
     identity: ['source', 'scopes', 'occasion'],
