@@ -152,6 +152,7 @@ test.each([
     await wait(1600)
     expect([service.sent('POST */cloud-save').length, reload.mock.calls.length]).toEqual([saves, reloads])
     expect(toasts()).toEqual([isWanted ? '☁️ 已合并恢复（设置 1 项），正在重载…' : '☁️ 今日数据已自动备份'])
+    expect(await readBackupPassword()).toBe(isWanted ? 'lantern7' : '')
 
     await steps.entered(session)
     expect(service.sent('GET */cloud-list')).toHaveLength(1)

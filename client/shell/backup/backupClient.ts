@@ -4,6 +4,7 @@ import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { at, checked, json, slow } from '../requests/requestTable.ts'
 import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
+import { storeBackupPassword } from './backupPassword.ts'
 import { exportLocalSettings } from './snapshot.ts'
 
 function backupReplyOf(reply: unknown) {
@@ -65,7 +66,9 @@ export const backupClient = {
   async restore(password: string, { date, key }: { date?: string; key?: string } = {}) {
     const reply = await write('cloud-restore', { password, date: date || undefined, key: key || undefined })
     takeRestoredBlocks(recordOf(reply).blocked)
-    return backupReplyOf(reply)
+    const restored = backupReplyOf(reply)
+    if (restored.success && password) await storeBackupPassword(password) // For this device's own daily backup
+    return restored
   },
   changePassword: (old: string, fresh: string) => post('change-password', { old, new: fresh }),
   reloadAfterRestore: () => post('reload-after-restore'),
