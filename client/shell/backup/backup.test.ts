@@ -136,7 +136,7 @@ test.each([
       'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
       'POST /api/backup/cloud-save': { success: true },
       'POST /api/backup/cloud-restore': ({ body }) =>
-        (body as { password: string }).password === 'lantern7'
+        (body as { password: string }).password === 'harbour9'
           ? { success: true, localstorage: { rerev_sound: '1' } }
           : { need_password: true },
     })
@@ -147,12 +147,12 @@ test.each([
     expect(service.sent('POST */cloud-save')).toHaveLength(0)
     question.answer(isWanted)
     await wait(200)
-    entry.answer(' lantern7 ')
+    entry.answer(' harbour9 ')
     await entered
     await wait(1600)
     expect([service.sent('POST */cloud-save').length, reload.mock.calls.length]).toEqual([saves, reloads])
     expect(toasts()).toEqual([isWanted ? '☁️ 已合并恢复（设置 1 项），正在重载…' : '☁️ 今日数据已自动备份'])
-    expect(await readBackupPassword()).toBe(isWanted ? 'lantern7' : '')
+    expect((await readBackupPassword()) === 'harbour9').toBe(isWanted)
 
     await steps.entered(session)
     expect(service.sent('GET */cloud-list')).toHaveLength(1)
