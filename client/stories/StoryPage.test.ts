@@ -150,15 +150,19 @@ test('the back key closes one thing at a time, and gives up at the list', async 
   expect([1, 2, 3].map(() => page.closeOneLayer())).toEqual([true, true, false])
 })
 
-test('going back after a line that never arrived takes back only that line', async () => {
-  const { page, wait, texts, service } = await openStory(() => refused(500, { error: '出错了' }))
-  await page.sendTurn('看')
-  await wait(100)
-  expect(texts()).toEqual(['上船', '旧的回答', '看'])
-  await page.undoTurn()
-  expect([texts(), page.state.input]).toEqual([['上船', '旧的回答'], '看'])
-  expect(service.sent('POST */undo')).toEqual([])
-})
+test.each([[[]], [[{ role: 'user', text: '另一台手机上的一句' }]]])(
+  'going back after a line that never arrived takes back only that line (%#)',
+  async (others) => {
+    const { page, wait, texts, service } = await openStory(() => refused(500, { error: '出错了' }))
+    await page.sendTurn('看')
+    await wait(100)
+    expect(texts()).toEqual(['上船', '旧的回答', '看'])
+    service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...others] } } })
+    await page.undoTurn()
+    expect([texts(), page.state.input]).toEqual([[...turns, ...others].map(({ text }) => text), '看'])
+    expect(service.sent('POST */undo')).toEqual([])
+  },
+)
 
 test('what was bought or taken back without an answer is shown as done', async () => {
   const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))

@@ -60,7 +60,8 @@ export function useTurnControls(
     const line = failed.value
     if (line?.id !== id) return false
     const story = await storyClient.read(id)
-    if (!story || story.turns.length > line.before) return false
+    // Another device may have played on meanwhile
+    if (!story || story.turns.slice(line.before).some(({ text }) => text === line.text)) return false
     patchStory(story, id)
     state.input ||= line.text
     failed.value = undefined
