@@ -9,6 +9,7 @@ import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { facts } from '../../store/chats/facts.ts'
+import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { extrasOf, type MessageExtras, messages } from '../../store/chats/messages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
@@ -119,7 +120,8 @@ export function conversations(service: Service) {
         return history.add(character.id, 'assistant', bubble.text, { voice }, now(), shared)
       })
       const at = places.at(-1)
-      if (said) listen(character, turn.at, said.content)
+      if (said && !store.use(forgottenMemories).isTakenBack(character.account, said.content, turn.at / 1000))
+        listen(character, turn.at, said.content)
       records.touch(character.id, now())
       store.use(usage).count(character.account, character.kind === 'agent' ? 'agent_chat' : 'chat', now())
       store.use(usage).count(character.account, 'picture', now(), countPictures(written.join('\n')))

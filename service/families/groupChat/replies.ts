@@ -69,8 +69,7 @@ export function groupReplies(service: Service) {
     function noteMessage() {
       if (lastSpeaker || occasion.kind !== 'message') return
       store.use(usage).count(account, 'group_chat', now())
-      const forgottenAt = store.use(forgottenMemories).reader(account)(message)
-      if (forgottenAt && forgottenAt >= askedAt) return
+      if (store.use(forgottenMemories).isTakenBack(account, message, askedAt)) return
       for (const { id } of members) if (records.byId(id)) conversation.remember(id, now() * 1000, message)
     }
 

@@ -202,6 +202,17 @@ test('the agent forgets what a recalled message told it', async () => {
   expect(await call('/api/agent/memory?agentId=a1')).toMatchObject({ memories: [] })
 })
 
+test('the agent learns nothing from a message that is recalled while the user reads its reply', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/草莓/, { content: '草莓很甜。' }, { chunkSize: 1, latency: 50 })
+  const { call, post } = talk(environment)
+  const reader = (await post({ message: '我喜欢吃草莓' })).body?.getReader()
+  await reader?.read()
+  await call('/api/agent/memory/remove', { agentId: 'a1', text: '我喜欢吃草莓' })
+  while (!(await reader?.read())?.done);
+  expect(await call('/api/agent/memory?agentId=a1')).toMatchObject({ memories: [] })
+})
+
 test("stored lines reach further back than a request's history, without repeating it", () => {
   const stored = Array.from({ length: 30 }, (_, at) => ({
     role: at % 2 ? ('assistant' as const) : ('user' as const),

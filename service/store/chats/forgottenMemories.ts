@@ -55,25 +55,28 @@ export function forgottenMemories(store: Store) {
       [...pairsIn(text)].slice(0, MOST_TRACES).map((pair) => sha256Hex(`${account}/${pair}`).slice(0, 8)),
     )
 
+  /** Gives for a text when its matter was last forgotten; undefined when it never was. */
+  function reader(account: number) {
+    const known = all.all(account).map(({ traces, forgotten_at }) => ({
+      traces: new Set(String(traces).split(' ')),
+      at: Number(forgotten_at),
+    }))
+    return (text: string) => {
+      const traces = tracesOf(account, text)
+      const moments = known.filter((one) => areAlike(traces, one.traces, LIKE_FORGOTTEN)).map(({ at }) => at)
+      return moments.length ? Math.max(...moments) : undefined
+    }
+  }
+
   return {
     add(account: number, text: string, now: number) {
       const traces = tracesOf(account, text)
       store.use(memoryGists).dropWith(account, digestOf(text))
       if (traces.size) add.run(account, [...traces].join(' '), now)
     },
-    /** Gives for a text when its matter was last forgotten; undefined when it never was. */
-    reader(account: number) {
-      const known = all.all(account).map(({ traces, forgotten_at }) => ({
-        traces: new Set(String(traces).split(' ')),
-        at: Number(forgotten_at),
-      }))
-      return (text: string) => {
-        const traces = tracesOf(account, text)
-        const moments = known
-          .filter((one) => areAlike(traces, one.traces, LIKE_FORGOTTEN))
-          .map(({ at }) => at)
-        return moments.length ? Math.max(...moments) : undefined
-      }
-    },
+    reader,
+    /** Whether a message that was sent at `sentAt` was taken back while it was answered. */
+    isTakenBack: (account: number, text: string, sentAt: number) =>
+      (reader(account)(text) ?? Number.NEGATIVE_INFINITY) >= sentAt,
   }
 }
