@@ -17,7 +17,7 @@ export function useLocalData() {
     },
     async clearChats() {
       const isSure = await askConfirm(
-        '将清除本机所有角色的聊天记录（含历史归档），角色设定和记忆保留。确定继续吗？',
+        '将清除本机所有角色的聊天记录（含历史归档），角色设定、记忆和群聊保留。确定继续吗？',
         {
           icon: '⚠️',
           title: '清除聊天记录',
