@@ -324,6 +324,13 @@ test('a message that was refused stays unsent over a reload, is kept from other 
   })
 })
 
+test('a message that a chat ban stopped counts as unsent', async () => {
+  const ban = { type: 'safety_intervention', banned: true }
+  const { chat, say } = await openChat({ [REPLY]: () => dataLines([ban, { type: 'done' }]) })
+  await say('在吗')
+  expect(chat.history.messages.value).toMatchObject([{ content: '在吗', isUnsent: true }])
+})
+
 test('a message whose reply failed keeps its retry over another visit, until a reply has come', async () => {
   const { id, say, service, texts } = await openChat({ [REPLY]: () => dataLines([{ type: 'error' }]) })
   await say('在吗')

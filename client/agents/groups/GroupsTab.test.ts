@@ -187,6 +187,13 @@ test('a message sent while the agents could not be loaded is marked, and its ret
   expect(lines()).toEqual(['我:嗨', '阿岚:在'])
 })
 
+test('a message that a chat ban stopped counts as failed', async () => {
+  const { service, send } = await openGroup()
+  service.answer({ [STREAM]: () => dataLines([{ type: 'safety_intervention', banned: true }]) })
+  await send('嗨')
+  expect(lines()).toEqual(['我:嗨!'])
+})
+
 test('of two failed messages the tapped one is asked again', async () => {
   const failed = { _sendFailed: true }
   const { page, wait, requests } = await openGroup({ messages: [user('一', failed), user('二', failed)] })

@@ -78,7 +78,8 @@ export async function readReply(
         showToast(event.message || '这条回复内容有问题，已自动拦截', 'error')
         break
       case 'safety_intervention':
-        history.settle(answered)
+        if (event.banned && answered) history.update(answered, { isUnsent: true, isAwaited: undefined })
+        else history.settle(answered)
         joined.interruptCall?.(event.ai_reply)
         chat.safety.showSafety(event)
         break

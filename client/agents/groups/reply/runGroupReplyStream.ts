@@ -109,6 +109,7 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
       case 'safety_intervention':
         hasAnswer = true
         stop()
+        if (event.banned) markLastSendFailed() // It went no further
         return owner.onSafety(event)
       case 'error':
         // A message that has an answer isn't asked, and paid for, again because the credits ran out later
