@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
 import { creatorQuery } from './authors.ts'
 import { fetchRoles } from './plazaClient.ts'
 import { isVoiced, type SortKey, sortPlazaRoles, withPosterPictures } from './roles.ts'
@@ -131,6 +132,15 @@ export function usePlazaList(records: PlazaRecords, creator: Creator) {
     ownWorksState.value = 'loaded'
   }
 
+  /** One of them as it is published now. */
+  async function findOwnWork(id: string) {
+    await loadOwnWorks()
+    if (ownWorksState.value !== 'loaded') throw new Error('The own works could not be read')
+    const role = ownWorks.value.find((one) => one.id === id)
+    if (!role) throw new Refusal({ error: '这个角色已经在别处删除了' })
+    return role
+  }
+
   const allLists = [list, pool, ownWorks, guests]
 
   return {
@@ -152,6 +162,7 @@ export function usePlazaList(records: PlazaRecords, creator: Creator) {
     loadMorePlazaList,
     loadCurationPool,
     loadOwnWorks,
+    findOwnWork,
     chooseTab(tab: Tab) {
       if (tab === sort.value) return
       sort.value = tab

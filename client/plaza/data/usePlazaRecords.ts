@@ -146,9 +146,10 @@ export function usePlazaRecords() {
       collectionNames.put(id, collection.trim() || undefined)
     },
     collectionNameOf: collectionNames.get,
+    /** Where the service names none: its name may be newer, from an edit on another device. */
     withLocalCollections: (list: PlazaRole[]) =>
       list.map((role) => {
-        const collection = collectionNames.get(role.id)
+        const collection = role.collection || collectionNames.get(role.id)
         return collection ? { ...role, collection } : role
       }),
 

@@ -7,7 +7,7 @@ import { toDataUrl } from '../../kit/pictures.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { failureText, perhapsPublicText } from '../../shell/requests/replies.ts'
+import { failureText, perhapsPublicText, Refusal } from '../../shell/requests/replies.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { isThemeTitle } from '../curation/collections.ts'
 import { fetchRoleData } from '../data/plazaClient.ts'
@@ -57,12 +57,13 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   const character = shallowRef(handed)
   const form = reactive({ ...formOfCharacter(handed ?? { id: '', name: '' }), background: '' })
   const price = ref(edited?.price ?? 0)
+  let filledPrice = price.value
   /** The picture in the crop dialog. */
   const cropSource = ref('')
   /** Kept over failed tries: the service may have taken one whose reply never came. */
   let id = edited?.id ?? newRoleId()
-  /** True while the form of an edit lacks what only the data file holds. */
-  let needsData = Boolean(edited && !data)
+  /** True while the form of an edit may show less than is published now: another device may have changed it. */
+  let needsData = Boolean(edited)
   /** The form as it was last filled, which tells the user's own entries apart. */
   const filled = { ...form }
 
@@ -72,18 +73,24 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     const untouched = untouchedFields(form, filled, fresh)
     Object.assign(form, untouched)
     Object.assign(filled, untouched)
+    if (price.value === filledPrice) price.value = role.price
+    filledPrice = role.price
     const asPublished = characterOfRole(role, file)
-    character.value = { ...asPublished, avatarImage: character.value?.avatarImage ?? asPublished.avatarImage }
+    const picked = character.value?.avatarImage
+    character.value = {
+      ...asPublished,
+      avatarImage: picked?.startsWith('data:') ? picked : asPublished.avatarImage,
+    }
   }
 
   async function loadData(role: PlazaRole) {
-    const file = await fetchRoleData(role)
-    if (needsData) fillFrom(role, file)
+    const [now, file] = await Promise.all([lists.findOwnWork(role.id), fetchRoleData(role)])
+    if (needsData) fillFrom(now, file)
     needsData = false
   }
 
   if (edited) fillFrom(edited, data)
-  if (edited && needsData) loadData(edited).catch(() => {}) // Tried again before the save
+  if (edited) loadData(edited).catch(() => {}) // Tried again before the save
 
   async function prefillPublishForm(chosen: Agent) {
     if (chosen.id === character.value?.id) return // The form keeps what was typed
@@ -135,6 +142,7 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   async function send(): Promise<boolean> {
     if (edited && needsData) {
       await loadData(edited).catch((cause) => {
+        if (cause instanceof Refusal) throw cause
         throw new Error('角色数据没能读取，为避免丢失设定，本次没有保存', { cause })
       })
     }
