@@ -188,16 +188,18 @@ test('one tap opens an account of this browser only, which gets its password onc
   })
 })
 
-test('an e-mail address registers once and then logs in', async () => {
+test('an e-mail address registers once and then logs in; a code sent for the one serves for the other', async () => {
   const { browser, lastCode } = phoneOwner()
   const ask = browser()
-  const enter = async (type: string) => {
-    vi.setSystemTime(Date.now() + 61_000)
-    await ask('/api/server/send-email-code', { email: 'Rain@example.com', type })
-    return ask('/api/server/login-by-email', { email: 'rain@example.com', code: lastCode(), type })
-  }
+  const send = () => ask('/api/server/send-email-code', { email: 'Rain@example.com' })
+  const enter = (type: string) =>
+    ask('/api/server/login-by-email', { email: 'rain@example.com', code: lastCode(), type })
+  await send()
   expect(await enter('login')).toMatchObject({ error: '该邮箱尚未注册' })
   expect(await enter('register')).toMatchObject({ success: true, username: 'rain@example.com' })
+  expect(await enter('login')).toMatchObject({ error: '验证码错误或已过期' })
+  vi.setSystemTime(Date.now() + 61_000)
+  await send()
   expect(await enter('register')).toMatchObject({ error: '该邮箱已注册，请直接登录' })
   expect(await enter('login')).toMatchObject({ success: true })
 })

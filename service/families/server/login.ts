@@ -84,11 +84,15 @@ export function login(service: Service, guesses: GuessLimit) {
 
     .post('/login-by-email', async (c) => {
       const { email, code, type, remember_me } = await readEntries(c, EmailLogin)
-      if (!sentCodes.take(email, code, now(), ['fresh'], 'spent')) return c.json(wrongCode, 400)
       const known = people.byEmail(email)
-      if (type === 'login' && !known) return c.json({ success: false, error: '该邮箱尚未注册' }, 404)
-      if (type === 'register' && known) {
-        return c.json({ success: false, error: '该邮箱已注册，请直接登录' }, 409)
+      const isWrongDoor = (type === 'register') === Boolean(known)
+      // Who came by the wrong door needs the code again at the other one
+      if (!sentCodes.take(email, code, now(), ['fresh'], isWrongDoor ? 'fresh' : 'spent'))
+        return c.json(wrongCode, 400)
+      if (isWrongDoor) {
+        return known
+          ? c.json({ success: false, error: '该邮箱已注册，请直接登录' }, 409)
+          : c.json({ success: false, error: '该邮箱尚未注册' }, 404)
       }
       return c.json(await openLogin(c, service, known ?? openAccount(service, { email }), remember_me))
     })
