@@ -197,3 +197,14 @@ test('an uploaded picture that was not sent waits in its chat, and shows in no o
   other.screen.unmount()
   expect(await (await open('小满')).waiting()).toEqual(['/cat.png'])
 })
+
+test('a song that has no source is told, and the player stays closed', async () => {
+  chatService({
+    history: () => [kept('assistant', '听听[music:夜航|某歌手|]')],
+    search: () => ({ code: 200 }),
+  })
+  const { tap, wait, toasts, router } = await openChat()
+  await tap('夜航')
+  await wait(500)
+  expect([toasts(), router.currentRoute.value.path]).toEqual([['这首歌现在没有可播的音源，换一首试试'], '/'])
+})

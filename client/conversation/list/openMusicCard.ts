@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import type { MusicCard } from '../../../contract/chat/chat.ts'
 import { avatarOf } from '../../characters/shared/skillAvatar.ts'
 import { safeAddress } from '../../kit/addresses.ts'
+import { showToast } from '../../shell/notices/notices.ts'
 import { musicSession } from '../../shell/stores/musicSession.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import type { ChatState } from '../useChatState.ts'
@@ -9,10 +10,12 @@ import type { ChatState } from '../useChatState.ts'
 /** Starts listening to a song together with the character. */
 export async function openMusicCard(card: MusicCard, { slug, character }: ChatState, router: Router) {
   const route = router.currentRoute.value
-  // A music tag names no id, and without one the player would open empty
+  // A music tag names no id
   const { resolveSong } = await import('../chatkit/music/findSong.ts')
   const song = card.id ? null : await resolveSong(card)
   if (router.currentRoute.value !== route) return
+  // The player would open empty, and what is playing would end
+  if (!card.id && !song) return showToast('这首歌现在没有可播的音源，换一首试试')
   const { picture, glyph } = avatarOf(slug, character.avatar)
   const platform = song?.platform || card.platform || 'qq'
   musicSession.startSession({
