@@ -196,11 +196,25 @@ test.each([
   await page.loadStory('b')
   expect(page.state.input).toBe('')
   await page.loadStory('a')
+  const others = [...turns, { role: 'user', text: '另一台手机上的一句' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: others, status: 'writing' } } })
+  await wait(4000)
   expect(page.state.input).toBe('我写了很长的一句')
 
-  // The service was still writing it
-  const written = [...turns, { role: 'user', text: '我写了很长的一句' }]
+  await page.loadStory('a')
+  const written = [...others, { role: 'user', text: '我写了很长的一句' }]
   service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: written } } })
   await wait(4000)
-  expect([page.state.input, texts()?.length]).toEqual(['', 3])
+  expect([page.state.input, texts()?.length]).toEqual(['', 4])
+})
+
+test('a choice leaves alone what stands in the input', async () => {
+  const { page, wait, service } = await openStory(() => dataLines([]))
+  page.state.input = '我写了很长的一句'
+  page.pickChoice('走')
+  await wait(100)
+  expect([page.state.input, service.bodies('POST */stream')]).toMatchObject([
+    '我写了很长的一句',
+    [{ message: '走' }],
+  ])
 })

@@ -32,8 +32,10 @@ export function useTurnControls(
 
   function pickChoice(choice: string) {
     if (!idleStory()) return
+    const typed = state.input
     state.input = choice
     sendInput()
+    state.input = typed
   }
 
   function pickPitch(pitch: string) {

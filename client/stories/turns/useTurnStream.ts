@@ -220,14 +220,14 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
   function resumeTurn(story: StoryRecord) {
     const line = keptLine(story)
+    if (line) state.input ||= line
+    else forgetLine(story.id)
+    if (story.status !== 'writing') return
     request = new AbortController()
-    if (line) {
-      state.input ||= line
-      return void readKept(story.id, story.turns.length, request.signal)
-    }
-    forgetLine(story.id)
-    if (story.status === 'writing')
-      void awaitTurn(story.id, ({ status }) => status !== 'writing', request.signal)
+    const { signal } = request
+    void (line
+      ? readKept(story.id, story.turns.length, signal)
+      : awaitTurn(story.id, ({ status }) => status !== 'writing', signal))
   }
 
   async function sendTurn(
