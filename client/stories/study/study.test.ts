@@ -31,7 +31,8 @@ test.each([
   ['再点一次灯', down, down],
   ['再点一次灯', { items: [] }, { items: 'broken' }],
   ['书房还是空的', { items: [] }, down],
-  ['我的藏书这一格还空着', down, { items: [{ id: 'ferry' }] }],
+  ['再点一次灯', down, { items: [{ id: 'ferry' }] }],
+  ['我的藏书这一格还空着', { items: [] }, { items: [{ id: 'ferry' }] }],
 ])('the shelf shows "%s" (%#)', async (text, list, presets) => {
   fakeService({ 'GET /api/story/list': list, 'GET /api/story/presets': presets })
   const { screen, wait } = await mountScreen(MyStudyPage)

@@ -28,12 +28,12 @@ export function useStudy() {
 
   async function load() {
     isLoading.value = true
-    // One list that fails leaves the others to be shown
+    // Presets or rooms that fail leave the others to be shown. Without the user's own list all books would seem lost.
     const replies = await Promise.all(
       ['list', 'presets', 'rooms'].map((name) => readList(name).catch(() => undefined)),
     )
     const [own, presets, rooms] = replies.map((reply) => reply?.items ?? [])
-    const isBroken = replies.every((reply) => !reply) || !Array.isArray(presets) || !Array.isArray(rooms)
+    const isBroken = !replies[0] || !Array.isArray(presets) || !Array.isArray(rooms)
     if (isBroken) console.warn('[study] shelf not loaded')
     errorText.value = isBroken ? '书架没接上故事服务，过一会儿再点一次灯。' : ''
     saves.value = isBroken ? [] : listOf(own, summaryOf)
