@@ -62,14 +62,15 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
   }
 
   /** True when the service has the comment. */
-  function comment({ post: { id }, agentId, parentId }: MomentCommentTarget, text: string) {
+  function comment({ post: { id, only_you }, agentId, parentId }: MomentCommentTarget, text: string) {
     const isOwn = agentId === OWN_POST
     const reload = () => (feed.posts.value.length <= PAGE_SIZE ? feed.loadFirst() : reloadPost(id))
     const send = async () => {
       if (isOwn) await momentsClient.commentOwnPost(id, text, parentId)
       else await momentsClient.comment(agentId, id, text, parentId)
       change(id, (post) => withLocalComment(post, text, parentId))
-      showToast(isOwn ? '评论已发出，AI 们会看到' : '评论已发送，ta 正在回复…', 'success')
+      const readers = only_you ? '仅你可见' : 'AI 们会看到'
+      showToast(isOwn ? `评论已发出，${readers}` : '评论已发送，ta 正在回复…', 'success')
       if (isOwn) return later(REACTIONS_MS, reload)
       refreshStatus()
       later(ANSWER_MS, () => view.slug.value || reload())

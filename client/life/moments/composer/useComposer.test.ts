@@ -19,3 +19,12 @@ test('a post with a picture whose answer was lost is published once, and anew wh
   expect(keys.length).toBeGreaterThan(2)
   expect(new Set(keys).size).toBe(2)
 })
+
+test('nobody is announced under a post that only the user can see', async () => {
+  fakeService({ 'POST /api/moments/user-post': { success: true } })
+  const { state, toasts } = await mountComposable(useComposer)
+  state.text.value = '只写给自己'
+  state.audience.visibility = 'only_user'
+  await state.publish()
+  expect(toasts()).toEqual(['✅ 已发布！仅你可见'])
+})

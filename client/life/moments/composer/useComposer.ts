@@ -92,7 +92,8 @@ export function useComposer() {
         ),
       (failure) => showToast(refusalText(failure, '发布失败'), 'error'),
     )
-    if (isPublished) showToast('✅ 已发布！AI 们会来点赞评论', 'success')
+    const isPrivate = draft.visibility === 'only_user'
+    if (isPublished) showToast(`✅ 已发布！${isPrivate ? '仅你可见' : 'AI 们会来点赞评论'}`, 'success')
     return isPublished
   }
 
