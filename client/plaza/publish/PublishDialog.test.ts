@@ -4,7 +4,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { askBeforeDiscarding } from '../../kit/unsaved.ts'
 import { storeAgeAnswer } from '../../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
-import { fakeService, refused } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import { providePlaza } from '../usePlaza.ts'
 import PublishDialog from './PublishDialog.vue'
@@ -30,23 +30,29 @@ test('a draft, in which nobody would hear the role speak, is not attached', asyn
   expect(page.text()).not.toContain('已附带')
 })
 
-test('a refused role asks before the text that its author wrote is discarded', async () => {
+test('a role that is on its way is left without a question, and a refused one not without its text', async () => {
   const ask = vi.fn<() => Promise<boolean>>(async () => false)
   askBeforeDiscarding(ask)
   onTestFinished(() => askBeforeDiscarding(async () => true))
   storeAgeAnswer(true)
   setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
+  const review = heldAnswer()
   fakeService({
     'POST */upload-url': { status: 'ok', upload_url: '/signed', object_key: 'uploaded' },
     'PUT /signed': {},
-    'POST */plaza/upload': refused(400, { error: '审核未通过' }),
+    'POST */plaza/upload': review.answer,
   })
   const close = vi.fn<() => void>()
   const { page, tap, toasts, wait } = await openDialog(close)
   await page.get('textarea').setValue('她每天傍晚点灯，也替晚归的人留一盏，从不问他们去了哪里。')
   await tap('📤 发布到广场')
   await wait(50)
+  await tap('关闭')
+  expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([0, 1])
+
+  review.give({ success: false, error: '审核未通过' })
+  await wait(50)
   expect(toasts()).toContain('审核未通过')
   await tap('关闭')
-  expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([1, 0])
+  expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([1, 1])
 })

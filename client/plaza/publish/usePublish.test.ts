@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
+import { askBeforeDiscarding } from '../../kit/unsaved.ts'
 import { storeAgeAnswer } from '../../shell/compliance/ageAnswer.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
@@ -58,6 +59,17 @@ test('strangers get no text that the author erased, and no picture that the auth
     { appearance: '', backstory: '', chat_background: '' },
   ])
   expect(service.bodies('POST */plaza/upload')).toMatchObject([{ background: '', chat_background: '' }])
+})
+
+test('another character is put in the place of a written introduction only when the author agrees', async () => {
+  askBeforeDiscarding(async () => false)
+  onTestFinished(() => askBeforeDiscarding(async () => true))
+  const { publish } = await openPublish({})
+  await publish.prefillPublishForm({ id: 'a1', name: '阿灯' })
+  await publish.prefillPublishForm({ id: 'a2', name: '小满' })
+  publish.form.intro = '她每天傍晚点灯，也替晚归的人留一盏，从不问他们去了哪里。'
+  await publish.prefillPublishForm({ id: 'a1', name: '阿灯' })
+  expect([publish.form.name, publish.form.intro.length]).toEqual(['小满', 28])
 })
 
 test("an edit takes no chat background from the user's own character", async () => {

@@ -4,6 +4,7 @@ import type { Agent } from '../../../contract/characters/agent.ts'
 import type { PlazaRole, PlazaRoleData } from '../../../contract/characters/plaza.ts'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { toDataUrl } from '../../kit/pictures.ts'
+import { isLongText, mayDiscard } from '../../kit/unsaved.ts'
 import { requireAdult } from '../../shell/compliance/ageAnswer.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
 import { showToast } from '../../shell/notices/notices.ts'
@@ -92,13 +93,20 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   if (edited) fillFrom(edited, data)
   if (edited) loadData(edited).catch(() => {}) // Tried again before the save
 
+  const holdsOwnText = () =>
+    (['intro', 'appearance', 'backstory'] as const).some(
+      (field) => form[field] !== filled[field] && isLongText(form[field]),
+    )
+
   async function prefillPublishForm(chosen: Agent) {
     if (chosen.id === character.value?.id) return // The form keeps what was typed
+    if (holdsOwnText() && !(await mayDiscard())) return
     if (!edited) id = newRoleId()
     needsData = false
     character.value = chosen
     price.value = 0
     Object.assign(form, formOfCharacter(chosen))
+    Object.assign(filled, form)
     if (form.chatBackground) return
     const fromSettings = await chatBackgroundFromSettings(chosen)
     if (character.value.id === chosen.id) form.chatBackground = fromSettings
