@@ -107,6 +107,7 @@ test('an imported song is real audio, plays in ranges for its owner alone, and s
     return ask('/api/music/local/upload', { ...login, method: 'POST', body })
   }
   expect((await upload('<html><script>')).status).toBe(400)
+  await upload('ID3 and a song') // Its answer was lost
   const { song } = (await (await upload('ID3 and a song')).json()) as { song: Song }
   expect((await list('hot?platform=local')).songs).toMatchObject([
     { id: song.id, title: '我的歌', duration: 61 },

@@ -114,15 +114,17 @@ export function music(service: Service) {
     if (bytes.length > LARGEST_FILE) throw new Refusal(413, '文件过大，最大 20MB')
     const kind = soundKind(bytes)
     if (!kind) throw new Refusal(400, '不是支持的音频格式')
+    const account = c.get('account')
     const details = {
       title: title.trim().slice(0, LONGEST_TITLE),
       duration: Math.max(Math.round(numberOf(duration)), 0),
     }
-    const id = stored.add(
-      c.get('account'),
-      { purpose: PURPOSE, type: kind.type, bytes, details },
-      service.now(),
-    )
+    // An import whose answer was lost is tried again, and a song can't be deleted
+    const known = stored
+      .list(account, PURPOSE)
+      .find(({ id, size }) => size === bytes.length && stored.read(account, id)?.bytes.equals(bytes))
+    if (known) return c.json({ code: 200, song: localSong(known.id, JSON.parse(known.details ?? '{}')) })
+    const id = stored.add(account, { purpose: PURPOSE, type: kind.type, bytes, details }, service.now())
     return c.json({ code: 200, song: localSong(id, details) })
   })
 
