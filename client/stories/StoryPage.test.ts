@@ -164,6 +164,19 @@ test.each([[[]], [[{ role: 'user', text: '另一台手机上的一句' }]]])(
   },
 )
 
+test('a turn that another device has played is shown before it can be taken back', async () => {
+  const { page, texts, service } = await openStory(() => dataLines([]))
+  const playedOn = [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]
+  service.answer({
+    'GET /api/story/:id': { story: { id: 'a', turns: playedOn } },
+    'POST */undo': { story: { id: 'a', turns } },
+  })
+  await page.undoTurn()
+  expect([texts().at(-1), service.sent('POST */undo')]).toEqual(['天亮了', []])
+  await page.undoTurn()
+  expect(texts()).toEqual(['上船', '旧的回答'])
+})
+
 test('what was bought or taken back without an answer is shown as done', async () => {
   const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))
   const shop = { id: 'a', turns, state: { props: { candle: 1 } } }

@@ -70,6 +70,15 @@ export function useTurnControls(
     return true
   }
 
+  /** The service would take back what another device has played since, unseen. True when that is shown instead. */
+  async function showsPlayedOn(story: StoryRecord) {
+    const now = await storyClient.read(story.id)
+    if (!now || playerLines(now) <= playerLines(story)) return false
+    patchStory(now, story.id)
+    showToast('这个故事刚刚有了新的一轮，看过再决定要不要撤回')
+    return true
+  }
+
   async function goBack(
     id: string,
     answer: Promise<StoryRecord | undefined>,
@@ -84,7 +93,7 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
-      if (!(await takeBackFailed(story.id))) {
+      if (!(await takeBackFailed(story.id)) && !(await showsPlayedOn(story))) {
         const hasFewerLines = (after: StoryRecord) => playerLines(after) < playerLines(story)
         await goBack(story.id, storyClient.undo(story.id), hasFewerLines)
       }
