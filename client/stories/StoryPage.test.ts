@@ -172,7 +172,7 @@ test('a turn that another device has played is shown before it can be taken back
     'POST */undo': { story: { id: 'a', turns } },
   })
   await page.undoTurn()
-  expect([texts().at(-1), service.sent('POST */undo')]).toEqual(['天亮了', []])
+  expect([texts()?.at(-1), service.sent('POST */undo')]).toEqual(['天亮了', []])
   await page.undoTurn()
   expect(texts()).toEqual(['上船', '旧的回答'])
 })

@@ -48,9 +48,9 @@ export function useProactiveSettings() {
       return true
     } catch (failure) {
       showToast('设置保存失败，请重试', 'error')
-      // Too few credits: trying again won't help, so say why
-      if (failure instanceof Refusal && failure.status === 403 && failure.message)
-        showToast(failure.message, 'error')
+      // Too few credits, or no such character: trying again won't help, so say why
+      const isFinal = failure instanceof Refusal && (failure.status === 403 || failure.status === 404)
+      if (isFinal && failure.message) showToast(failure.message, 'error')
       return false
     }
   }

@@ -55,6 +55,13 @@ async function withAgent({ balance = 500, environment = {} } = {}) {
   }
 }
 
+test('a character that is gone is not switched on, and neither is what was asked along with it', async () => {
+  const { settings, status } = await withAgent()
+  expect(await settings({ agents: { a1: true, gone: true } })).toMatchObject({ status: 404 })
+  expect((await status())?.enabled).toBe(false)
+  expect(await settings({ agents: { gone: false } })).toMatchObject({ ok: true })
+})
+
 test('a task is sent at its minute and only once, also over a restart', async () => {
   const { ask, at, count, switchOn, addTask, restartAt, stranger } = await withAgent()
   await switchOn()

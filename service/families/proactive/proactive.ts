@@ -81,13 +81,17 @@ export function proactive(service: Service) {
     const body = await checkedBody(c, Settings)
     const account = c.get('account')
     const asked = new Map(Object.entries(body.agents))
+    const listed = records.list(account)
+    // It may have been deleted on another device
+    if ([...asked].some(([key, isOn]) => isOn && !listed.some((one) => one.key === key)))
+      throw new Refusal(404, '没有这个角色')
     return pay.once(c, () => {
       const before = switches.ofAccount(account)
       switches.saveAccount(account, {
         isEnabled: body.global_enabled ?? before.isEnabled,
         isSilentAtNight: body.silent_night ?? before.isSilentAtNight,
       })
-      for (const character of records.list(account)) {
+      for (const character of listed) {
         const isOn = asked.get(character.key)
         if (isOn === undefined || Number(isOn) === switches.of(character.id).is_enabled) continue
         switches.change(character.id, { is_enabled: Number(isOn) })
