@@ -78,6 +78,8 @@ interface Joined {
   openCastEditor(): void
   drawShareCard(): void
   keepFinalMemento(options: { isSilent: boolean }): void
+  /** Lines that wait for a room's next turn. */
+  waitingLines(): string[]
   /** Another story has been put in place, or none. */
   storyChanged(): void
   turnSent(request: StoryTurnRequest): void

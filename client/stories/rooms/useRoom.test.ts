@@ -58,6 +58,9 @@ test('a refused turn gives lines and cards back, and another room starts without
   expect(page.state.story?.turns).toEqual([])
   await page.loadStory('b')
   expect(room.pending).toMatchObject({ lines: [], plant: null })
+  expect(page.state.input).toBe('')
+  await page.loadStory('a')
+  expect(page.state.input).toBe('一')
 })
 
 test('lines, cards and the body that a lost answer had taken are gone once the turn appears', async () => {

@@ -54,6 +54,7 @@ export function useRoom(
     { flush: 'sync' },
   )
 
+  joined.waitingLines = () => pending.lines
   joined.storyChanged = () => Object.assign(pending, nothingPending())
 
   joined.openRooms = () => {

@@ -96,7 +96,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
   /** Text that wasn't sent stays with its story. */
   function leaveStory() {
-    if (state.story && state.input.trim()) keepLine(state.story.id, state.input)
+    const unsent = [...(joined.waitingLines?.() ?? []), state.input].filter((line) => line.trim()).join('\n')
+    if (state.story && unsent) keepLine(state.story.id, unsent)
     state.input = ''
     resetTurn()
   }
