@@ -242,12 +242,13 @@ test('a blocked character greets nobody, from whichever device it was blocked', 
 })
 
 test('a character adds one thing after an exchange, and waits for an answer then', async () => {
-  const { service, store, skill, send, read } = talk()
+  const { service, store, skill, send, read, history } = talk()
   const followUp = () => read<{ fired: boolean }>('/api/chat/顾/followup')
   await send('你好')
   expect((await followUp()).fired).toBe(false)
   vi.setSystemTime(evening + hour)
   expect((await followUp()).fired).toBe(true)
+  await history()
   // It may well take two messages
   store.use(messages).add(skill, 'assistant', '不用回。', {}, service.now())
   vi.setSystemTime(evening + 2 * hour)

@@ -79,8 +79,12 @@ export function initiative(service: Service) {
       return say(character, writer.greeting)
     },
 
-    /** Once after each exchange that ended a while ago, by day. */
+    /**
+     * Once after each exchange that ended a while ago, by day. An open chat also learns here of other messages that it has
+     * yet to fetch, such as one that the user set for this minute.
+     */
     async followUp(character: StoredCharacter): Promise<FollowUp> {
+      if (history.countPushedAfter(character.id, character.readUntil)) return { fired: true }
       const asked = history.lastOf(character.id, 'user')
       const since = asked ? history.after(character.id, asked.at, 50) : []
       const last = since.at(-1)

@@ -116,6 +116,18 @@ test('a weekly task is sent on its days, and weeks without the service bring no 
   expect(count('喝水')).toBe(3)
 })
 
+test('an open chat is told of a message that was sent at its time, until it has fetched it', async () => {
+  const { ask, at, switchOn, addTask } = await withAgent()
+  const isTold = async () => (await ask('/api/chat/a1/followup')).fired
+  await switchOn()
+  await addTask('08:10', '起床了')
+  expect(await isTold()).toBe(false)
+  await at('5 08:10')
+  expect(await isTold()).toBe(true)
+  await ask('/api/agent/history?agentId=a1')
+  expect(await isTold()).toBe(false)
+})
+
 test('the night’s silence holds a task until morning', async () => {
   const { at, count, settings, addTask } = await withAgent()
   await settings({ silent_night: true, agents: { a1: true } })
