@@ -120,8 +120,23 @@ test('each game is played to its end', async ({ page }) => {
 
   await test.step('snake', async () => {
     await openGame(page, 'snake')
+    // The food lies in the row before the snake, which goes on to the wall
+    await page.evaluate(() => {
+      const { clientWidth, clientHeight } = document.getElementById('stage') as HTMLElement
+      const cell = Math.max(13, Math.floor(clientWidth / 16))
+      const [columns, rows] = [Math.floor(clientWidth / cell), Math.floor(clientHeight / cell)]
+      const food = Math.floor(rows / 2) * columns + columns - 2
+      Math.random = () => (food - 3 + 0.5) / (columns * rows - 3) // The snake's three cells come before it
+      const store = localStorage.setItem.bind(localStorage)
+      Storage.prototype.setItem = (key, value) => {
+        if (key === 'rerev_snake_best') document.body.dataset.storedDuring = document.body.dataset.state
+        store(key, value)
+      }
+    })
     await page.keyboard.press('Space')
     await expect(end).toBeVisible({ timeout: 20_000 })
+    // Who leaves before the end keeps the record, too
+    expect(await page.evaluate(() => document.body.dataset.storedDuring)).toBe('run')
   })
   expect(errors).toEqual([])
 })

@@ -35,8 +35,14 @@ function enter(next: typeof state) {
   for (const id of ['pause', 'centre']) element(id).ariaLabel = state === 'pause' ? '继续' : '暂停'
 }
 
-const showStats = () =>
-  showTexts({ score: game.score, best: Math.max(best, game.score), length: game.score + 3 })
+const showStats = () => showTexts({ score: game.score, best, length: game.score + 3 })
+
+/** At once, since the player may leave before the game ends. */
+function keepBest() {
+  if (game.score <= best) return
+  best = game.score
+  deviceStorage.setText(BEST_KEY, String(best))
+}
 
 function rescale() {
   const cell = cellSideFor(game, stage.clientWidth, stage.clientHeight)
@@ -73,10 +79,6 @@ function gameOver() {
   enter('over')
   scene.crash()
   playSound('die')
-  if (game.score > best) {
-    best = game.score
-    deviceStorage.setText(BEST_KEY, String(best))
-  }
   showTexts({ 'end-score': game.score, 'end-best': best })
   setTimeout(() => {
     element('end').hidden = state !== 'over'
@@ -89,6 +91,7 @@ function advance() {
   if (outcome !== 'ate') return
   scene.celebrate(game.snake[0])
   playSound('eat')
+  keepBest()
   showStats()
 }
 
