@@ -196,6 +196,17 @@ test('what was bought or taken back without an answer is shown as done', async (
   expect(JSON.stringify(toasts())).toContain('买到「续命烛」')
   await page.undoTurn()
   expect([texts(), JSON.stringify(toasts()).includes('失败')]).toEqual([[], false])
+
+  const bill = { object_choices: ['旧票根'], picking: false, picked: '' }
+  page.state.chapterEnd = { ch: 1, title: '', reward: {}, bill } as unknown as typeof page.state.chapterEnd
+  service.answer({
+    'POST */bill-pick': () => {
+      service.answer({ 'GET /api/story/:id': { story: { ...shop, state: { items: ['旧票根'] } } } })
+      offline()
+    },
+  })
+  await page.pickBillObject('旧票根')
+  expect(page.state.chapterEnd?.bill?.picked).toBe('旧票根')
 })
 
 test.each([

@@ -44,7 +44,11 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
     let picked = ''
     state.chapterEnd = whilePicking
     try {
-      takeState(story.id, await storyClient.billPick(story.id, name))
+      const isPicked = ({ state: after }: StoryRecord) => after?.items.includes(name) === true
+      const after = await storyClient
+        .billPick(story.id, name)
+        .catch(async (failure: unknown) => (await storyAfterLoss(failure, story.id, isPicked)).state)
+      takeState(story.id, after ?? undefined)
       picked = name
       showToast(`带上了「${name}」`, 'success')
     } catch (failure) {
