@@ -252,6 +252,27 @@ test('a message that is taken back while it is answered gets no answer', async (
   expect(lines()).toEqual([])
 })
 
+test('a reply that is deleted while it grows does not come back whole', async () => {
+  const { service, send, choose, wait } = await openGroup()
+  const rest = heldAnswer()
+  const lineOf = (event: object) => new TextEncoder().encode(`data: ${JSON.stringify(event)}\n\n`)
+  const body = new ReadableStream<Uint8Array>({
+    async start(stream) {
+      for (const event of begins('a', '半句')) stream.enqueue(lineOf(event))
+      await rest.answer()
+      for (const event of [{ type: 'agent_done', fullReply: '半句话' }, ...says('b', '在')])
+        stream.enqueue(lineOf(event))
+      stream.close()
+    },
+  })
+  service.answer({ [STREAM]: () => new Response(body) })
+  await send('嗨')
+  await choose('半句', '↩️ 撤回')
+  rest.give({})
+  await wait(300)
+  expect(lines()).toEqual(['我:嗨', '白露:在'])
+})
+
 test('an edit is saved at once, and answered when the members have forgotten the old exchange', async () => {
   const { service, choose, page, tap, wait, requests } = await openGroup({
     messages: [

@@ -67,9 +67,10 @@ export function replyRows(groupId: string, replyAnswersMention: boolean, request
       thinking = undefined
     },
 
-    /** Turns the growing bubble into the bubbles of the whole text, and gives them. */
+    /** Turns the growing bubble into the bubbles of the whole text, and gives them. None when the user has deleted it. */
     finishAgentReply(text: string, groupNoSplit: boolean): GroupMessage[] {
-      const bubbles = (text ? splitReplyIntoBubbles(text, groupNoSplit) : []).map((bubble) =>
+      const isDeleted = growing && !findGroup(groupId)?.messages.includes(growing)
+      const bubbles = (text && !isDeleted ? splitReplyIntoBubbles(text, groupNoSplit) : []).map((bubble) =>
         newMessage({
           type: 'agent',
           ...speaker,
