@@ -10,6 +10,7 @@ import { bonds } from '../../store/characters/bonds.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'
+import { files } from '../../store/files.ts'
 import { credits } from '../../store/money/credits.ts'
 import { cloudFolder, filesIn, type Phone, password, phone, rowsIn } from './testPhone.ts'
 
@@ -361,7 +362,14 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
   expect(cleared.cleared).toBeGreaterThan(0)
   expect([user.said('顾砚'), user.character('顾砚')?.memory]).toEqual([[], '- 你喜欢雨'])
 
+  const png = { type: 'image/png', bytes: Buffer.from('png') }
+  for (const purpose of ['moment', 'uploaded', 'user-avatar'])
+    user.store.use(files).add(user.account, { purpose, ...png }, Date.now())
   await user.call('/api/user/reset', undefined, { method: 'DELETE' })
+  // What the user posted or sent is gone; what belongs to the user stays
+  expect(
+    user.all(`select purpose from file where account_id = ${user.account} and character_id is null`),
+  ).toEqual([{ purpose: 'user-avatar' }])
   expect(
     user.store
       .use(characters)

@@ -51,8 +51,12 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
   return {
     clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
     reset: [
-      // Files that belong to no character, such as the user's avatar, count as settings
-      ...among(ofAccount, ['file'], "(character_id is not null or purpose = 'story-cover')"),
+      // Other files that belong to no character, such as the user's avatar, count as settings
+      ...among(
+        ofAccount,
+        ['file'],
+        `(character_id is not null or purpose in ('moment', 'story-cover') or ${isChatFile})`,
+      ),
       // Else nothing could take the user's stories off the public shelves
       ...among(ofAccount, ['story_upload']),
       ...ofAccount.filter(({ name }) => content.includes(name) && !keptByReset.includes(name)),
