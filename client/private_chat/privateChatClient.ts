@@ -35,7 +35,11 @@ export const privateChatClient = {
 
   uploadImage: checked(
     (reply) => textOf(recordOf(reply).url),
-    (file: File) => ['POST', '/api/agent/upload_image', formOf('image', file)],
+    (agentId: string, file: File) => [
+      'POST',
+      `/api/agent/upload_image${queryOf({ agentId })}`,
+      formOf('image', file),
+    ],
     slow,
   ),
 

@@ -35,7 +35,7 @@ test('a picture waits above the input row and goes with the next message', async
   await newUser(page)
   await page.goto(chat)
   let finishUpload = () => {}
-  await page.route('**/upload_image', async (route) => {
+  await page.route('**/upload_image*', async (route) => {
     await new Promise<void>((resolve) => (finishUpload = resolve))
     await route.continue()
   })

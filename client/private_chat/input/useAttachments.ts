@@ -32,7 +32,7 @@ export function useAttachments({
   async function uploadChatImage(file: File) {
     uploads.value++
     try {
-      const address = await privateChatClient.uploadImage(file)
+      const address = await privateChatClient.uploadImage(chatKey, file)
       if (address && isClosed()) keepPicture(chatKey, address)
       else addPictures([address])
     } catch (failure) {

@@ -52,6 +52,24 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
 const textOf = (events: PrivateChatStreamEvent[]) =>
   events.map((event) => ('content' in event ? event.content : '')).join('')
 
+test('a picture goes with its private chat, whether that is cleared or its character deleted', async () => {
+  const { call, tell, store } = talk()
+  const upload = async () => {
+    const form = new FormData()
+    form.append('image', new Blob([Buffer.from('\x89PNG\r\n\x1a\n0000', 'latin1')]), 'a.png')
+    const answer = await call('/api/agent/upload_image?agentId=a1', undefined, { method: 'POST', body: form })
+    return String(answer.url)
+  }
+  const kept = () => store.db.prepare("select id from file where purpose = 'uploaded'").all().length
+  const [sent, waiting] = [await upload(), await upload()]
+  await tell([{ id: 5000, ts: 5, role: 'user', content: '看', images: [sent] }])
+  expect([waiting.startsWith('/api/image/uploaded/'), kept()]).toEqual([true, 2])
+  await tell([], { cleared: 9000 })
+  expect(kept()).toBe(1)
+  await call('/api/agent/profile/delete', { agentId: 'a1' })
+  expect(kept()).toBe(0)
+})
+
 test("a model's pieces are passed on, and a repeated send is answered and charged once", async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/你好/, { content: '晚上好。今天怎么样？' }, { chunkSize: 3 })

@@ -123,7 +123,10 @@ export function privateChat(service: Service) {
     const bytes = await uploadedPicture(c, 'image')
     const type = bytes && pictureKind(bytes)?.type
     if (!bytes || !type) return c.json(noPicture, 400)
-    const id = store.use(files).add(c.get('account'), { purpose: 'uploaded', type, bytes }, now())
+    const account = c.get('account')
+    // The picture goes with the chat that it is sent in
+    const character = records.findCharacter(account, c.req.query('agentId') ?? '')?.id
+    const id = store.use(files).add(account, { purpose: 'uploaded', type, bytes, character }, now())
     return c.json({ url: `/api/image/uploaded/${id}.${pictureEnding(type)}` })
   })
 

@@ -6,7 +6,7 @@ import { quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { archivedTables } from './archivedTables.ts'
 import { endedCharacters } from './endedCharacters.ts'
-import { chatFilePurposes, chatTables, settingTables } from './tableRules.ts'
+import { chatTables, isChatFile, settingTables } from './tableRules.ts'
 import { keyColumnsOf } from './undoLog.ts'
 import { withdrawals } from './withdrawals.ts'
 
@@ -45,9 +45,6 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
 
   const content = [...store.use(archivedTables).map(({ name }) => name), 'credit_entry', 'seeded_row']
   const keptByReset = [...settingTables, 'file']
-  // The background of a chat is uploaded like its pictures, and is a setting that outlives the messages
-  const isChatFile = `purpose in (${chatFilePurposes.map((purpose) => `'${purpose}'`).join()}) and not exists
-    (select 1 from app_settings where account_id = file.account_id and instr(record, file.id))`
   return {
     clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
     reset: [

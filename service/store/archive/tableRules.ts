@@ -82,6 +82,10 @@ export const chatTables = ['chat_message', 'chat_turn']
 /** The files that go with the chats: what the user sent in a chat. */
 export const chatFilePurposes = ['uploaded', 'voice-message']
 
+/** The background of a chat is uploaded like its pictures, and is a setting that outlives the messages. */
+export const isChatFile = `purpose in (${chatFilePurposes.map((purpose) => `'${purpose}'`).join()}) and not exists
+  (select 1 from app_settings where account_id = file.account_id and instr(record, file.id))`
+
 /**
  * These stay on this device: voice messages in a messenger, like the messenger's chats, and imported songs, which the
  * user was promised are never uploaded.

@@ -1,4 +1,6 @@
 import { type CopiedMessage, ID_DIGEST } from '../../../contract/chat/privateChat.ts'
+import { isChatFile } from '../archive/tableRules.ts'
+import { files } from '../files.ts'
 import type { Store } from '../store.ts'
 import { extrasOf, messages, moreOf, type StoredMessage } from './messages.ts'
 
@@ -20,6 +22,7 @@ export interface DeviceNews {
 export function sharedMessages(store: Store) {
   const { db } = store
   const history = store.use(messages)
+  store.use(files) // Deletes from the disk after each commit
   const list = db.prepare(`
     select at, role, content, more, is_draft from chat_message
     where character_id = ? and at >= ? and not is_aside order by at limit ${PAGE}`)
@@ -31,6 +34,9 @@ export function sharedMessages(store: Store) {
   const placesUpTo = db.prepare(
     `select at from chat_message where character_id = ? and at <= ? order by at limit ${PAGE}`,
   )
+  const removePicture = db.prepare(`
+    delete from file
+    where account_id = (select account_id from character where id = ?) and id = ? and ${isChatFile}`)
   const findRemoved = db.prepare('select 1 from removed_message where character_id = ? and at = ?')
   const noteRemoved = db.prepare('insert or ignore into removed_message values (?, ?)')
 
@@ -43,6 +49,14 @@ export function sharedMessages(store: Store) {
   function remove(character: number, id: number) {
     noteRemoved.run(character, id)
     history.remove(character, id)
+  }
+
+  /** For a message of a cleared chat. One that is taken back leaves its pictures, which may be sent again. */
+  function removeWithPictures(character: number, id: number) {
+    const message = history.find(character, id)
+    for (const address of (message && extrasOf(message).images) ?? [])
+      removePicture.run(character, /^\/api\/image\/uploaded\/([\w-]+)/.exec(address)?.[1] ?? '')
+    remove(character, id)
   }
 
   /** False when the message was removed by another device. */
@@ -123,7 +137,7 @@ export function sharedMessages(store: Store) {
         })
       for (let rows = nextCleared(); rows.length; rows = nextCleared())
         yield store.transaction(() => {
-          for (const { at } of rows) remove(character, at)
+          for (const { at } of rows) removeWithPictures(character, at)
         })
       return refused
 
