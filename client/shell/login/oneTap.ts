@@ -1,111 +1,31 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import { deviceStorage } from '../../kit/storage.ts'
-import { markLoginPending } from '../app/storedLogin.ts'
 import { hasNative } from '../native/nativeBridge.ts'
-import { askAccount } from './accountCalls.ts'
-import { carrierAnswer } from './carrierAnswer.ts'
 import type { NewLogin } from './finishLogin.ts'
 import type { LoginPage } from './loginPage.ts'
 
-declare global {
-  interface Window {
-    /** The phone application brings the carrier's answer here. */
-    __phoneAuthResult?: (result: unknown) => void
-  }
-}
-
-const SLOW_MS = 30_000
-
-/** Login with the phone's own number. An account without a password gets one before it opens. */
-export function useOneTap({ message, attempt, enter, finish }: LoginPage) {
-  const isAvailable = hasNative('requestPhoneAuth')
-  const isAsking = ref(false)
-  const isCellularMissing = ref(false)
+const newState = () => ({
+  isAsking: ref(false),
+  isCellularMissing: ref(false),
   /** Waits for its password. */
-  const pending = shallowRef<NewLogin>()
+  pending: shallowRef<NewLogin>(),
+  /** The user has logged in another way. */
+  isGone: false,
+})
 
-  let isGone = false
+export type OneTap = ReturnType<typeof newState>
+
+/** Login with the phone's own number. Only the phone application offers it, so the first tap loads its steps. */
+export function useOneTap(page: LoginPage) {
+  const state = newState()
   onScopeDispose(() => {
-    isGone = true
+    state.isGone = true
     window.__phoneAuthResult = undefined
   })
-
   const start = () =>
-    enter(async () => {
-      if (!isAvailable) {
-        message.value = '当前环境不支持一键登录，请用验证码登录'
-        return
-      }
-      const answer = await askCarrier()
-      if (answer.kind === 'noCellular') isCellularMissing.value = true
-      if (answer.kind === 'failed') message.value = answer.text
-      if (answer.kind !== 'token') return
+    page.enter(async () => {
+      const { logInByOneTap } = await import('./oneTapSteps.ts')
+      await logInByOneTap(page, state)
+    }, state.isAsking)
 
-      const reply = await askAccount('phone-auth-login', { token: answer.token })
-      if (isGone) return // The user logged in another way meanwhile
-      message.value = reply.success ? '' : reply.error || '一键登录失败'
-      if (!reply.success) return
-      const { token, phone, username } = reply
-      const login = { token, phone, username }
-      if (reply.needsPassword) keepPending(login)
-      else await finish(login, reply.isNew ? '新用户，已自动创建账号' : '登录成功')
-    }, isAsking)
-
-  /** The first answer counts. A carrier may take minutes, and the other login methods stay available meanwhile. */
-  async function askCarrier() {
-    const slow = setTimeout(() => {
-      message.value = '运营商确认较慢，请稍候…'
-    }, SLOW_MS)
-    try {
-      return carrierAnswer(
-        await new Promise((resolve) => {
-          window.__phoneAuthResult = (result) => {
-            window.__phoneAuthResult = undefined
-            resolve(result)
-          }
-          try {
-            window.AndroidBridge?.requestPhoneAuth?.()
-          } catch {
-            resolve({ code: '-9', msg: '调用一键登录失败' })
-          }
-        }),
-      )
-    } finally {
-      clearTimeout(slow)
-    }
-  }
-
-  function keepPending(login: NewLogin) {
-    pending.value = login
-    markLoginPending()
-    deviceStorage.remove('zq_refresh')
-    deviceStorage.setStamped('zq_server_username', login.phone)
-    if (login.token) deviceStorage.setStamped('zq_server_token', login.token)
-    deviceStorage.setStamped('zq_token', login.token)
-    if (login.username) deviceStorage.setStamped('zq_username', login.username)
-  }
-
-  const setPassword = (password: string) =>
-    attempt(async () => {
-      const login = pending.value
-      if (!login?.phone) {
-        pending.value = undefined
-        message.value = '登录信息已失效，请重新一键登录'
-        return
-      }
-      const request = { phone: login.phone, new_password: password, access_token: login.token }
-      const { success, error } = await askAccount('set-password', request)
-      if (success) return finish(login, '密码设置成功，欢迎回来')
-      message.value = error || '设置密码失败'
-      if (error.includes('已设置过')) pending.value = undefined
-    })
-
-  function refusePassword() {
-    pending.value = undefined
-    message.value = '请先设置登录密码，才能进入vu'
-  }
-
-  return { isAvailable, isAsking, isCellularMissing, pending, start, setPassword, refusePassword }
+  return { isAvailable: hasNative('requestPhoneAuth'), state, start }
 }
-
-export type OneTap = ReturnType<typeof useOneTap>
