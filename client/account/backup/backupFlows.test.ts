@@ -3,7 +3,7 @@ import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question, toasts } from '../../shell/notices/notices.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
-import { fakeService, offline, refused } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
 import { deleteAccount } from '../security/deleteAccount.ts'
 import { deletionTexts } from '../security/securityTexts.ts'
@@ -96,6 +96,19 @@ test.each([
   const { backup } = (await open()).state
   await answering(backup.restore(), true)
   expect(backup.message.value).toBe(message)
+})
+
+test('a paid backup that fails once its page has been left says so over the next one', async () => {
+  await storeBackupPassword('lantern7')
+  const held = heldAnswer()
+  fakeService({ 'POST /api/backup/cloud-save': held.answer })
+  const { state, screen, toasts } = await open()
+  const backup = answering(state.backup.backUp(), true)
+  await wait(100)
+  screen.unmount()
+  held.give({ success: false, error: '云端存储空间不足' })
+  await backup
+  expect(toasts()).toEqual(['❌ 云端存储空间不足'])
 })
 
 test('after a restore the device blocks the characters that the service blocks', async () => {

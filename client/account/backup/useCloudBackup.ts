@@ -5,6 +5,7 @@ import { type BackupReply, backupClient } from '../../shell/backup/backupClient.
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
+import { useLateNotice } from '../../shell/notices/useLateNotice.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import type { Prompt, Question, Toast } from '../flows/wording.ts'
 
@@ -51,6 +52,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   const isBusy = ref(false)
   const isUpgrading = ref(false)
   const message = ref('')
+  const tellLate = useLateNotice()
   const isEncrypted = ref(false)
   const recovery = ref('')
   const snapshots = shallowRef<CloudBackup[]>([])
@@ -88,6 +90,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   function tell(outcome: Outcome) {
     message.value = outcome.message
     if (outcome.toast) showToast(...outcome.toast)
+    else tellLate(outcome.message)
   }
 
   async function upgrade() {
@@ -111,7 +114,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     try {
       await work()
     } catch (failure) {
-      message.value = `❌ ${failed}：${failureText(failure, '网络错误')}`
+      tell({ message: `❌ ${failed}：${failureText(failure, '网络错误')}` })
     } finally {
       isBusy.value = false
     }

@@ -1,10 +1,12 @@
 import { ref } from 'vue'
 import { askConfirm } from '../../shell/notices/notices.ts'
+import { useLateNotice } from '../../shell/notices/useLateNotice.ts'
 import { clearAllChats, exportAllData, importBackup } from './localData.ts'
 
 /** The block "本机数据" of the backup section. */
 export function useLocalData() {
   const message = ref('')
+  const tellLate = useLateNotice()
 
   return {
     message,
@@ -14,6 +16,7 @@ export function useLocalData() {
     async importFile(file: File) {
       message.value = '正在导入…'
       message.value = (await importBackup(file)).text
+      tellLate(message.value)
     },
     async clearChats() {
       const isSure = await askConfirm(

@@ -8,6 +8,7 @@ import {
 } from '../../account/backup/localData.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { useLateNotice } from '../../shell/notices/useLateNotice.ts'
 
 const EXPORT_LINE_MS = 3000
 
@@ -47,6 +48,7 @@ export function useDataActions({ day, imported, cleared }: Surroundings) {
   const importLine = ref('')
   const isImporting = ref(false)
   const exportTimer = useTimeout()
+  const tellLate = useLateNotice()
 
   async function exportAll() {
     const { isDone, text } = await exportAllData('当前版本不支持直接导出，请更新 App 后重试', day())
@@ -62,6 +64,7 @@ export function useDataActions({ day, imported, cleared }: Surroundings) {
     isImporting.value = true
     const { isDone, text } = await importBackup(file)
     importLine.value = text
+    tellLate(text)
     if (isDone) await imported()
     isImporting.value = false
   }
