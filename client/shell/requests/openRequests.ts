@@ -16,6 +16,9 @@ export const NOT_PAID_TWICE = '上次的结果没有收到，再点一次就能�
 /** For a purchase that leaves no trace where the user is until its answer has come. */
 export const MAYBE_PAID = '可能已经付了，原样再点一次就清楚，不会重复扣'
 
+/** For the form of such a purchase that is opened again, filled in as it was. */
+export const LOST_PURCHASE = `上一笔没有收到结果，${MAYBE_PAID}`
+
 /** Those that didn't fit on the device. They last as long as the page. */
 const unstored = new Map<string, OpenRequest>()
 
@@ -49,3 +52,7 @@ export const openRequests = {
     deviceStorage.remove(storedAs(purpose))
   },
 }
+
+/** What was asked in a purchase whose answer hasn't come; empty when there is none. */
+export const lostPurchase = (purpose: string) =>
+  recordOf(JSON.parse(openRequests.find(purpose)?.about ?? '{}'))

@@ -72,9 +72,11 @@ test('a wrong amount, a missing count and a refused exchange send nothing', asyn
 test('a send whose answer was lost is repeated under its key by a page opened anew, and exchanges no more credits', async () => {
   const first = await open(0)
   first.service.answer({ 'POST /api/user/star-send': offline })
+  await first.type('转账金额', '300')
   await first.send()
   first.screen.unmount()
   const { service, reported, page, send } = await open(0)
+  expect(page.text()).toContain('上一笔没有收到结果')
   service.answer({ 'POST /api/user/star-send': offline })
   await send()
   expect(page.text()).toContain('网络错误，可能已经付了')
@@ -85,7 +87,7 @@ test('a send whose answer was lost is repeated under its key by a page opened an
   expect(service.bodies('POST */star-exchange')).toEqual([])
   const keys = sends.map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
   expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
-  expect(reported).toHaveLength(1)
+  expect(reported).toMatchObject([{ amount: 300 }])
 })
 
 test.each([

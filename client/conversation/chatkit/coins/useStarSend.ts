@@ -1,9 +1,14 @@
 import { ref } from 'vue'
-import { type Fields, recordOf, textOf } from '../../../../contract/fields.ts'
+import { type Fields, numberOf, recordOf, textOf } from '../../../../contract/fields.ts'
 import { coinsToExchange, isCoinAmount, type StarSendKind } from '../../../../contract/money/coins.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { readWallet, walletClient } from '../../../profile/wallet/walletClient.ts'
-import { MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
+import {
+  LOST_PURCHASE,
+  lostPurchase,
+  MAYBE_PAID,
+  openRequests,
+} from '../../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
 import type { StarSent } from './starCard.ts'
 
@@ -29,13 +34,15 @@ async function topUp(amount: number): Promise<string | undefined> {
 }
 
 export function useStarSend(target: { kind: StarSendKind; agentId: string; showCount: boolean }) {
-  const amount = ref('100')
-  const count = ref('3')
-  const note = ref('')
-  const message = ref('')
-  const isBusy = ref(false)
   /** A send whose answer got lost may have been carried out; it is known again after this page was closed, too. */
   const purpose = `star_${target.agentId}`
+  const last = lostPurchase(purpose)
+  const lost = last.kind === target.kind ? last : {}
+  const amount = ref(String(numberOf(lost.amount_coin, 100)))
+  const count = ref(String(numberOf(lost.count, 3)))
+  const note = ref(textOf(lost.note))
+  const message = ref(lost.kind ? LOST_PURCHASE : '')
+  const isBusy = ref(false)
 
   function stepCount(by: 1 | -1) {
     count.value = String(clamp((Math.floor(numberIn(count.value)) || 1) + by, 1, MOST_STEPPED_COUNT))

@@ -72,7 +72,8 @@ test.each(['', 'full'])(
         {},
         { 'POST /api/gift/send': ({ body }: FakeRequest) => answer(body.confirm === true) },
       )
-      await panel.tap('玫瑰')
+      // A gift whose answer was lost is chosen already
+      if (!panel.page.text().includes('送出')) await panel.tap('玫瑰')
       await panel.tap('送出')
       await panel.wait(200)
       return panel
@@ -95,6 +96,22 @@ test.each(['', 'full'])(
     ])
   },
 )
+
+test('an order whose answer was lost stands in the panel that is opened next, and is paid once', async () => {
+  const first = await open({ tab: 'takeout' }, { 'POST /api/shop/order': offline })
+  for (const name of ['面馆', '增加数量', '去结算', '下单']) await first.tap(name)
+  await first.wait(5000)
+  first.screen.unmount()
+  const { service, page, tap, wait, reported } = await open({ tab: 'takeout' })
+  service.answer({ 'POST /api/shop/order': { success: true } })
+  expect(page.text()).toContain('上一笔没有收到结果')
+  await tap('下单')
+  await wait(200)
+  expect(reported).toHaveLength(1)
+  const keyOf = ({ headers }: FakeRequest) => headers.get('Idempotency-Key')
+  const orders = [first, { service }].flatMap((panel) => panel.service.sent('POST /api/shop/order'))
+  expect(new Set(orders.map(keyOf)).size).toBe(1)
+})
 
 test('a dish without a price is counted but not ordered', async () => {
   const { page, reported, service, tap, wait } = await open({ tab: 'takeout' })

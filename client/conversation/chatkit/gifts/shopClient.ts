@@ -1,5 +1,5 @@
 import { type Fields, recordOf } from '../../../../contract/fields.ts'
-import { openRequests } from '../../../shell/requests/openRequests.ts'
+import { lostPurchase, openRequests } from '../../../shell/requests/openRequests.ts'
 import { at, raw } from '../../../shell/requests/requestTable.ts'
 
 /** A body that isn't JSON, such as a gateway's error page, becomes a refusal that quotes it. */
@@ -23,13 +23,18 @@ const post = raw((path: string, body: Fields, key: string) => [
   { 'Idempotency-Key': key },
 ])
 
+const GIFT = '/api/gift/send'
+const ORDER = '/api/shop/order'
+
+const purposeOf = (path: string, target: string) => `${path}_${target}`
+
 /**
  * Purchases of one kind for one receiver. One whose answer was lost is sent as it was the last time, with the consent
  * given then, so that the service knows it again and takes nothing twice, also after a reload.
  */
 function purchase(path: string) {
   return (body: Fields & { agent_id: string }, mayExchange: boolean) => {
-    const purpose = `${path}_${body.agent_id}`
+    const purpose = purposeOf(path, body.agent_id)
     const agreed = { ...body, confirm: true }
     const lost = openRequests.find(purpose)?.about
     const sent = [body, agreed].find((one) => JSON.stringify(one) === lost) ?? (mayExchange ? agreed : body)
@@ -42,6 +47,9 @@ export const shopClient = {
   wallet: () => replyOf(get('/api/user/star-wallet')),
   giftShop: (target: string) => replyOf(get(at`/api/gift/shop?agent_id=${target}`)),
   menu: (target: string) => replyOf(get(at`/api/shop/menu?agent_id=${target}`)),
-  sendGift: purchase('/api/gift/send'),
-  order: purchase('/api/shop/order'),
+  sendGift: purchase(GIFT),
+  order: purchase(ORDER),
+  /** The last purchase for a receiver, when its answer was lost. */
+  lostGift: (target: string) => lostPurchase(purposeOf(GIFT, target)),
+  lostOrder: (target: string) => lostPurchase(purposeOf(ORDER, target)),
 }

@@ -1,9 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
-import { textOf } from '../../../../contract/fields.ts'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { numberOf, textOf } from '../../../../contract/fields.ts'
 import type { Gift, GiftShop } from '../../../../contract/money/coins.ts'
 import { clamp } from '../../../kit/numbers.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { LOST_PURCHASE } from '../../../shell/requests/openRequests.ts'
 import { type GiftSent, giftSent } from './giftCard.ts'
+import { shopClient } from './shopClient.ts'
 import type { ShopPanel } from './useShopPanel.ts'
 
 const MOST_PIECES = 9
@@ -36,6 +38,16 @@ export function useGiftChoice(panel: ShopPanel, onSent: (sent: GiftSent) => void
   const selected = shallowRef<Gift>()
   const quantity = ref(1)
   const note = ref('')
+
+  watch(panel.giftShop, ({ gifts, festival_gifts, birthday_gift }) => {
+    const lost = shopClient.lostGift(panel.receiver)
+    const gift = [...gifts, ...festival_gifts, birthday_gift].find((one) => one?.id === lost.gift_id)
+    if (!gift) return
+    selected.value = gift
+    quantity.value = numberOf(lost.qty, 1)
+    note.value = textOf(lost.note)
+    showToast(LOST_PURCHASE, 'info')
+  })
 
   function toggle(gift: Gift) {
     selected.value = selected.value?.id === gift.id ? undefined : gift

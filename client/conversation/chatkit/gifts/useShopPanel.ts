@@ -106,6 +106,7 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
   onMounted(load)
   return {
     isTakeout,
+    receiver: props.target,
     isLoading,
     loadError,
     balance,

@@ -1,10 +1,13 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { fieldsOf, listOf, numberOf, textOf } from '../../../../contract/fields.ts'
 import type { TakeoutShop } from '../../../../contract/money/coins.ts'
+import { LOST_PURCHASE } from '../../../shell/requests/openRequests.ts'
 import { type CartLine, type GiftSent, takeoutSent, totalOf } from './giftCard.ts'
+import { shopClient } from './shopClient.ts'
 import type { ShopPanel } from './useShopPanel.ts'
 
 export function useTakeout(
-  { menu, isPaying, receiverName, pay }: ShopPanel,
+  { menu, isPaying, receiver, receiverName, pay }: ShopPanel,
   onSent: (sent: GiftSent) => void,
 ) {
   /** Quantities by dish id, in the order in which the dishes were first added. */
@@ -25,6 +28,14 @@ export function useTakeout(
   )
   const count = computed(() => [...cart.values()].reduce((sum, qty) => sum + qty, 0))
   const total = computed(() => totalOf(lines.value))
+
+  watch(menu, () => {
+    for (const { id, qty } of listOf(shopClient.lostOrder(receiver).items, fieldsOf))
+      cart.set(textOf(id), numberOf(qty, 1))
+    if (lines.value.length === 0) return
+    isReviewing.value = true
+    message.value = LOST_PURCHASE
+  })
 
   function step(id: string, by: number) {
     const qty = (cart.get(id) ?? 0) + by
