@@ -16,5 +16,6 @@ test('a role whose character was deleted on another device can be downloaded aga
   service.answer({ [AGENTS]: { agents: [] } })
   const { page, tap } = await mountScreen(PlazaPage)
   await tap('one')
+  await vi.dynamicImportSettled() // The clock of `waitFor` doesn't wait for a busy machine
   await vi.waitFor(() => expect(page.text()).toContain('下载到本地'))
 })
