@@ -198,11 +198,14 @@ test('the beginning of a chat is left out while both sides have the same message
   expect(await copy('&from=3000&sum=1000')).toEqual(list)
 })
 
-test('talk beside a song stays out of the private chat, and a message that is taken back unanswered is free', async () => {
+test('talk beside a song stays out of the private chat and is heard once, and a message that is taken back unanswered is free', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/你好/, { content: '晚上好。' }, { latency: 300 })
   const { send, tell, copy, balance, sentAt } = talk(environment)
-  await send({ client_msg_id: 'mp-1', message_id: undefined, music_context: '正在听《竹纸》' })
+  const music_context = '正在听《竹纸》'
+  const history = [{ role: 'user', content: '你好' }]
+  await send({ client_msg_id: 'mp-1', message_id: undefined, music_context, history })
+  expect(JSON.stringify(peer.getLastRequest()?.body).match(/你好/g)).toHaveLength(1)
   expect([await copy(), balance()]).toEqual([[], 8])
   const answered = send()
   await tell([], { removed: [sentAt * 1000] })

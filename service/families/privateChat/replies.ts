@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import * as v from 'valibot'
 import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { LONGEST_MESSAGE } from '../../../contract/chat/chat.ts'
-import type { PrivateChatStreamEvent } from '../../../contract/chat/privateChat.ts'
+import { MUSIC_TURN_PREFIX, type PrivateChatStreamEvent } from '../../../contract/chat/privateChat.ts'
 import { type Shortfall, TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { PICTURE_SURCHARGE } from '../../../contract/money/prices.ts'
 import { sendDataLines } from '../../dataLines.ts'
@@ -64,14 +64,14 @@ type ChatRequest = v.InferOutput<typeof ChatRequest>
 
 /** A card reply has no id, and its `message` tells how to answer the card that ends the history. */
 function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
-  const card = client_msg_id || free_trial ? undefined : history.at(-1)
-  return card?.role === 'user'
-    ? {
-        text: card.content,
-        history: history.slice(0, -1),
-        writing: { instruction: message },
-      }
-    : { text: message, history, writing: {} }
+  const last = history.at(-1)
+  if (last?.role !== 'user') return { text: message, history, writing: {} }
+  const earlier = history.slice(0, -1)
+  if (!client_msg_id && !free_trial)
+    return { text: last.content, history: earlier, writing: { instruction: message } }
+  // The history of the music chat ends with the message itself, which the character would hear twice
+  const isRepeated = client_msg_id?.startsWith(MUSIC_TURN_PREFIX) && last.content === message
+  return { text: message, history: isRepeated ? earlier : history, writing: {} }
 }
 
 /** Answers `PrivateChatRequest`s as streams. */
