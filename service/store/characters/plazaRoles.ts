@@ -113,6 +113,12 @@ export function plazaRoles({ db }: Store) {
   const fillGreeting = db.prepare(
     `update plaza_role set listing = json_set(listing, '$.greeting', ?) where id = ? and listing ->> 'greeting' = ''`,
   )
+  const dropVoice = db.prepare(`
+    update plaza_role set weight = 1, heat = download_count,
+      listing = json_set(listing, '$.voice', '', '$.attach_voice', null, '$.greeting_audio', '')
+    where id = ?`)
+  const speakingIn = db.prepare(`
+    select id, listing ->> 'greeting_audio' as audio from plaza_role where listing ->> '$.voice.id' = ?`)
   const hasDownloaded = db.prepare('select 1 from plaza_download where account_id = ? and role_id = ?')
   const addDownload = db.prepare('insert into plaza_download values (?, ?)')
   const countDownload = db.prepare(
@@ -187,6 +193,13 @@ export function plazaRoles({ db }: Store) {
     remove: (id: number) => void remove.run(id),
     /** False when the role has a greeting already. */
     fillGreeting: (id: number, greeting: string) => fillGreeting.run(greeting, id).changes === 1,
+
+    /** Takes a voice from all roles that speak in it, and gives the files of their greetings. */
+    dropVoice(voiceId: string): string[] {
+      const roles = speakingIn.all(voiceId)
+      for (const { id } of roles) dropVoice.run(id ?? null)
+      return roles.map(({ audio }) => String(audio ?? '').split('?')[0] ?? '').filter(Boolean)
+    },
 
     hasDownloaded: (account: number, id: number) => hasDownloaded.get(account, id) !== undefined,
     addDownload(account: number, id: number) {

@@ -19,6 +19,7 @@ import { withdrawals } from '../../../store/archive/withdrawals.ts'
 import { voices } from '../../../store/characters/voices.ts'
 import { files } from '../../../store/files.ts'
 import { credits } from '../../../store/money/credits.ts'
+import { silenceRoles } from '../../plaza/deletedVoices.ts'
 import { reviewByWords } from '../../plaza/review.ts'
 import { presets } from '../presets.ts'
 import { speaker } from '../speaker.ts'
@@ -158,6 +159,7 @@ export function voiceStudio(service: Service) {
     const id = c.req.param('id')
     if (!stored.remove(c.get('account'), id)) throw notOwned()
     withdrawn.note(c.get('account'), id)
+    silenceRoles(service, id)
     return c.json({ status: 'ok' })
   })
 
