@@ -9,6 +9,8 @@ import { mountScreen } from '../../testing/mountScreen.ts'
 import { providePlaza } from '../usePlaza.ts'
 import PublishDialog from './PublishDialog.vue'
 
+const SLOW_MS = 10_000
+
 async function openDialog(close = () => {}) {
   return mountScreen(
     defineComponent(() => {
@@ -43,16 +45,15 @@ test('a role that is on its way is left without a question, and a refused one no
     'POST */plaza/upload': review.answer,
   })
   const close = vi.fn<() => void>()
-  const { page, tap, toasts, wait } = await openDialog(close)
+  const { page, tap, toasts } = await openDialog(close)
   await page.get('textarea').setValue('她每天傍晚点灯，也替晚归的人留一盏，从不问他们去了哪里。')
   await tap('📤 发布到广场')
-  await wait(50)
+  await vi.waitFor(() => expect(page.text()).toContain('内容审核中'), SLOW_MS)
   await tap('关闭')
   expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([0, 1])
 
   review.give({ success: false, error: '审核未通过' })
-  await wait(50)
-  expect(toasts()).toContain('审核未通过')
+  await vi.waitFor(() => expect(toasts()).toContain('审核未通过'), SLOW_MS)
   await tap('关闭')
   expect([ask.mock.calls.length, close.mock.calls.length]).toEqual([1, 1])
 })
