@@ -205,6 +205,7 @@ test('a song that has no source is told, and the player stays closed', async () 
   })
   const { tap, wait, toasts, router } = await openChat()
   await tap('夜航')
+  await vi.dynamicImportSettled() // The clock of `wait` doesn't wait for a busy machine
   await wait(500)
   expect([toasts(), router.currentRoute.value.path]).toEqual([['这首歌现在没有可播的音源，换一首试试'], '/'])
 })
