@@ -84,12 +84,13 @@ export function initiative(service: Service) {
      * yet to fetch, such as one that the user set for this minute.
      */
     async followUp(character: StoredCharacter): Promise<FollowUp> {
+      if (sent.open(character.id).length) return { fired: false } // The chat is busy with its reply
       if (history.countPushedAfter(character.id, character.readUntil)) return { fired: true }
       const asked = history.lastOf(character.id, 'user')
       const since = asked ? history.after(character.id, asked.at, 50) : []
       const last = since.at(-1)
       const time = new Date(now()).getHours()
-      if (!last || time < 8 || time >= 23 || sent.open(character.id).length) return { fired: false }
+      if (!last || time < 8 || time >= 23) return { fired: false }
       const quiet = now() - last.at / 1000
       const wait = followUpAfter + seededRandom(`${character.id}/${last.at}`)() * followUpSpread
       const hasAdded = since.some(({ at }, place) => at - (since[place - 1]?.at ?? at) > followUpAfter * 1000)
