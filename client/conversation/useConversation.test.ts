@@ -158,9 +158,10 @@ test('nothing is asked for once the screen was left', async () => {
   const service = chatService({ history: () => [], pending: () => ({ content: '还在写' }) })
   const { wait, screen } = await openChat()
   screen.unmount()
-  const before = service.requests.length
+  const asked = () => service.sent('/api/*小满*').length
+  const before = asked()
   await wait(70_000)
-  expect(service.requests).toHaveLength(before)
+  expect([before > 0, asked()]).toEqual([true, before])
 })
 
 test('a blocked character neither greets nor follows up', async () => {

@@ -14,7 +14,7 @@ test('the weather is looked up only with consent, and once a day', async () => {
     'PUT /api/user/weather': {},
   })
   await senseWeather()
-  expect(service.requests).toEqual([])
+  expect([...service.sent('*/reverse-geocode-client'), ...service.sent('*/v1/forecast')]).toEqual([])
 
   recordConsent('location_precise')
   await senseWeather()

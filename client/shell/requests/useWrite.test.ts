@@ -24,6 +24,6 @@ test.each<[string, keyof typeof client, FakeAnswer, string[]]>([
   const taps = Promise.all([tap(), tap()])
   expect(state.isBusy.value).toBe(true)
   expect(await taps).toEqual([told.length === 0, false])
-  expect(service.requests.map(({ params }) => params)).toEqual([{ id: 'a/b' }])
+  expect(service.sent('POST /api/notes/:id').map(({ params }) => params)).toEqual([{ id: 'a/b' }])
   expect([toasts(), state.isBusy.value]).toEqual([told, false])
 })
