@@ -200,6 +200,7 @@ test('an uploaded picture that was not sent waits in its chat, and shows in no o
 })
 
 test('a song that has no source is told, and the player stays closed', async () => {
+  await import('./chatkit/music/findSong.ts') // Loaded on demand, which may take longer than the test's clock waits
   chatService({
     history: () => [kept('assistant', '听听[music:夜航|某歌手|]')],
     search: () => ({ code: 200 }),
