@@ -177,6 +177,19 @@ test('a turn that another device has played is shown before it can be taken back
   expect(texts()).toEqual(['上船', '旧的回答'])
 })
 
+test('a line for a scene that another device has left waits in the input, below the story as it is now', async () => {
+  const { page, wait, texts, service } = await openStory(() => refused(409, { error: '看看现在到哪了' }))
+  const playedOn = [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, turn_count: 1 } } })
+  await page.loadStory('a')
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: playedOn, turn_count: 2 } } })
+  page.state.input = '问问阿婆'
+  page.sendInput()
+  await wait(100)
+  expect(service.bodies('POST */stream')).toMatchObject([{ turn_count: 1 }])
+  expect([texts(), page.state.input]).toEqual([playedOn.map(({ text }) => text), '问问阿婆'])
+})
+
 test('what was bought or taken back without an answer is shown as done', async () => {
   const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))
   const shop = { id: 'a', turns, state: { props: { candle: 1 } } }

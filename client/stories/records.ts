@@ -171,6 +171,7 @@ export function storyOf(value: unknown): StoryRecord | undefined {
     })),
     chronicle: chronicleOf(story.chronicle) ?? [],
     finale: finaleOf(story.finale),
+    turn_count: optionalNumber(story.turn_count),
     cast: castOf(story.cast),
     world: worldOf(story.world),
     god: godOf(story.god),

@@ -178,6 +178,7 @@ export interface StoryRecord extends CoverFields {
   cover_line: string
   /** "writing" while the service writes a turn, else "playing" or "finished". */
   status: string
+  turn_count?: number
 }
 
 export interface StorySummary extends CoverFields {
@@ -270,6 +271,8 @@ export interface StoryTurnRequest {
   director: boolean
   guide?: string
   pitch_pick?: boolean
+  /** As the player's screen shows it. It differs once another device has played on, or gone back. */
+  turn_count?: number
   // Possession turns
   count?: number
   whisper?: SideCard | null
@@ -287,7 +290,7 @@ export type StoryStreamEvent =
   | { type: 'flags'; state?: StoryState; items: string[]; text: string }
   | { type: 'book_end'; state?: StoryState; finale?: StoryFinale; chronicle?: ChronicleEntry[] }
   | { type: 'chapter'; chapter?: number }
-  | { type: 'state' | 'died'; state?: StoryState }
+  | { type: 'state' | 'died'; state?: StoryState; turn_count?: number }
   | { type: 'check'; check?: CheckResult }
   | {
       type: 'chapter_end'

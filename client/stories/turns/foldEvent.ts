@@ -51,6 +51,8 @@ export function foldEvent(before: StoryRecord, event: StoryStreamEvent): StoryRe
       return inChapter(story, event.chapter)
     case 'chapter_end':
       return { ...inChapter(story, event.chapter), chronicle: event.chronicle ?? story.chronicle }
+    case 'state':
+      return { ...story, turn_count: event.turn_count ?? story.turn_count }
     case 'god':
       return { ...story, god: event.god ?? story.god }
     case 'god_end':

@@ -122,6 +122,7 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
+      if (await showsPlayedOn(story)) return
       // Going back to a checkpoint removes it
       const isGone = async () =>
         !(await storyClient.checkpoints(story.id)).some(({ id }) => id === checkpoint)

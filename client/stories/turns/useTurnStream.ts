@@ -145,7 +145,9 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
   /** Reads the reply to its end. `problem` is what to tell the player, when it didn't end well. */
   async function readTurn(id: string, body: StoryTurnRequest, signal: AbortSignal) {
-    const reply: { hasText: boolean; isLost?: boolean; problem?: string } = { hasText: false }
+    const reply: { hasText: boolean; isLost?: boolean; isOutdated?: boolean; problem?: string } = {
+      hasText: false,
+    }
 
     function take(value: unknown) {
       const event = eventOf(value)
@@ -162,9 +164,10 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     }
 
     const response = await storyClient.stream(id, body, signal).catch(() => undefined)
-    if (response && !response.ok)
+    if (response && !response.ok) {
       reply.problem = textOf(recordOf(await response.json().catch(() => undefined)).error) || '出错了'
-    else if (!(await readDataLines(response?.body ?? null, take).catch(() => false))) {
+      reply.isOutdated = response.status === 409
+    } else if (!(await readDataLines(response?.body ?? null, take).catch(() => false))) {
       reply.isLost = !reply.problem
       reply.problem ??= '网络断了，这句先留着'
     }
@@ -218,6 +221,16 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
+  /** Another device has changed the story: it is shown as it is now, and the line waits in the input. */
+  async function catchUp(id: string, signal: AbortSignal) {
+    const story = await storyClient.read(id).catch(() => undefined)
+    if (!story || signal.aborted) return
+    patchStory(story, id)
+    if (story.god) state.possessed = story.god.attach
+    else state.input ||= keptLine(story)
+    scrollToEnd()
+  }
+
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
   function resumeTurn(story: StoryRecord) {
     const line = keptLine(story)
@@ -240,7 +253,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
     if (!story || (isRewrite && last < 0)) return 'failed'
     const message = isRewrite ? (story.turns[last]?.text ?? '') : text
-    const body = { message, reuse_last_user: isRewrite, director: state.isDirector, ...extra }
+    const { turn_count } = story
+    const body = { message, reuse_last_user: isRewrite, director: state.isDirector, turn_count, ...extra }
     joined.turnSent?.(body)
 
     resetTurn()
@@ -258,12 +272,14 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       )
     scrollToEnd()
 
-    const { hasText, isLost, problem } = await readTurn(story.id, body, signal)
+    const { hasText, isLost, isOutdated, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
-    if (problem && !isRewrite) failed.value = { id: story.id, before: story.turns.length, text: message }
+    if (problem && !isRewrite && !isOutdated)
+      failed.value = { id: story.id, before: story.turns.length, text: message }
     if (!problem) forgetLine(story.id)
-    if (isLost)
+    if (isOutdated) afterReveal = () => catchUp(story.id, signal)
+    else if (isLost)
       afterReveal = () =>
         isRewrite ? readRewritten(story.id, signal) : readKept(story.id, story.turns.length, signal)
     else if (isRewrite || (problem && state.story?.state !== story.state))

@@ -101,6 +101,7 @@ export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
     chapter: state.chapter,
     progress: { chapter: state.chapter, flags },
     status: state.finished ? 'finished' : 'playing',
+    turn_count: play.rounds,
     chapter_plan: outline.chapters.map((_chapter, place) => ({
       title: chapterOf(book, place + 1)?.title ?? '',
       locations: chapterOf(book, place + 1)?.locations ?? [],

@@ -104,6 +104,19 @@ test('a rewrite replaces the last answer, an undo removes the turn, and bought p
   })
 })
 
+test('a turn for a scene that another device has left is refused and free, also as a rewrite', async () => {
+  const { post, turn, read, balance } = await ferry()
+  const { turn_count } = await read()
+  expect(await turn({ message: '问问阿婆', turn_count })).toContainEqual(
+    expect.objectContaining({ type: 'state', turn_count: 1 }),
+  )
+  await turn({ message: '等一等', turn_count: 1 })
+  const { turns } = await read()
+  for (const request of [{ message: '上岸' }, { message: '问问阿婆', reuse_last_user: true }])
+    expect((await post({ ...request, turn_count: 1 })).status).toBe(409)
+  expect([(await read()).turns, balance()]).toEqual([turns, 496])
+})
+
 test('going back within a chapter burns sand, and follows a renamed cast', async () => {
   const { turn, at } = await ferry()
   await turn({ message: '问问阿婆' })

@@ -46,6 +46,7 @@ const TurnBody = v.object({
   direct: v.optional(trimmedUpTo(300)),
   whisper: Card,
   plant: Card,
+  turn_count: v.optional(v.number()),
 })
 const Restore = v.object({ checkpoint_id: v.pipe(v.union([v.string(), v.number()]), v.transform(Number)) })
 
@@ -109,9 +110,12 @@ export function storyTurns(service: Service) {
     const request: StoryTurnRequest = await checkedBody(c, TurnBody)
     const account = c.get('account')
     const book = shelf.readToChange(c)
-    const { choices } = book.play
+    const { choices, rounds } = book.play
+    const isOutdated = request.turn_count !== undefined && request.turn_count !== rounds
     const cutAt =
-      request.reuse_last_user && !book.play.state.dead ? takeBackForRewrite(book, request) : undefined
+      request.reuse_last_user && !isOutdated && !book.play.state.dead
+        ? takeBackForRewrite(book, request)
+        : undefined
 
     const help = helpFor(book, request)
     if (help)
@@ -122,6 +126,7 @@ export function storyTurns(service: Service) {
         send({ type: 'choices', items: choices })
       })
 
+    if (isOutdated) throw new Refusal(409, '这个故事在别处有了变化，看看现在到哪了再走')
     const objection = objectionTo(book, request)
     if (objection) throw new Refusal(400, objection)
 
