@@ -74,6 +74,15 @@ test('an edit keeps the fields that the form does not show, and the image mode i
   expect([pageNotice.value, address()]).toEqual(['✅ 智能体「小岚」更新成功！', '/moments'])
 })
 
+test('a text keeps what another device has written into it since it was read', async () => {
+  const { stored } = serviceWith({ ...lan, setting: '话少\n怕黑' })
+  const { tap, type } = await open('/agent?tab=create&edit=a1')
+  stored.set('a1', { ...lan, setting: '话少\n怕黑\n会修灯' })
+  await type('用一段话定义', '话不多\n怕黑')
+  await tap('保存修改')
+  expect(stored.get('a1')?.setting).toBe('话不多\n怕黑\n会修灯')
+})
+
 test('a link to an agent that is not listed leads to the list', async () => {
   serviceWith(lan, { id: 'a2', name: '内置的', _rerev: true })
   const { page, address } = await open('/agent?tab=create&edit=a2')

@@ -16,6 +16,8 @@ export interface AgentForm {
   image_sharing: string
 }
 
+export const longTexts = ['appearance', 'backstory', 'setting'] as const
+
 const MOST_TAGS = 8
 const PREVIEW_LENGTH = 100
 

@@ -3,7 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Agent } from '../../../contract/characters/agent.ts'
 import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictures.ts'
 import { usePortrait } from '../../characters/shared/usePortrait.ts'
-import { trackEdits } from '../../kit/edits.ts'
+import { trackEdits, withLineEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
@@ -13,7 +13,7 @@ import { CREATE_BACK_KEY } from '../../shell/router.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import type { AgentPageState } from '../agentPage.ts'
 import { showPageNotice } from '../pageNotice.ts'
-import { closeTarget, formOf, problemOf } from './agentForm.ts'
+import { closeTarget, formOf, longTexts, problemOf } from './agentForm.ts'
 import { usePersonaDraft } from './usePersonaDraft.ts'
 
 export type AgentEditor = ReturnType<typeof useAgentEditor>
@@ -92,6 +92,22 @@ export function useAgentEditor(page: AgentPageState) {
     return { id: newId, ...formFields(), createdAt: new Date().toISOString() }
   }
 
+  /** Sends the changes with what another device has written into the same texts since they were read. */
+  async function saveChanges(id: string, fields: ReturnType<typeof edits.changes>) {
+    const texts = longTexts.flatMap((field) => {
+      const typed = fields[field]
+      return typed === undefined ? [] : { field, typed, before: edits.valueRead(field) }
+    })
+    if (texts.length > 0) await agentStore.loadAgents(true)
+    const stored = agentStore.getAgentById(id)
+    const whole = texts.map(({ field, typed, before }) => [
+      field,
+      stored ? withLineEdits(formOf(stored)[field], before, typed) : typed,
+    ])
+    const updatedAt = new Date().toISOString()
+    return agentStore.patchAgent(id, { ...fields, ...Object.fromEntries(whole), updatedAt })
+  }
+
   async function saveAgentForm() {
     const problem = problemOf(form)
     if (problem) return showPageNotice(problem)
@@ -100,10 +116,7 @@ export function useAgentEditor(page: AgentPageState) {
     const id = editingId.value
     const isCurrent = latest.begin()
     const fields = id ? edits.changes() : formFields()
-    const save = () =>
-      id
-        ? agentStore.patchAgent(id, { ...fields, updatedAt: new Date().toISOString() })
-        : agentStore.saveAgent(newRecord())
+    const save = () => (id ? saveChanges(id, fields) : agentStore.saveAgent(newRecord()))
     if (!(await write(save, tellSaveFailure))) return
     void page.reloadAgentList()
     showPageNotice(id ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)

@@ -51,19 +51,22 @@ test('a save sends what was changed since the last one, and an unread text only 
   expect(editor.form.memory).toBe('一起看过海')
 })
 
-test('a saved memory neither returns what was deleted meanwhile nor loses what was learnt', async () => {
-  const { service, editor, save, updates } = await openEditor({
-    'GET */memory': { content: '- 海边\n- 秘密' },
-  })
-  service.answer({ 'GET */memory': { content: '- 海边\n- 新学到的' } })
-  editor.form.memory += '\n- 爬山'
-  await save()
-  expect([updates(), editor.form.memory]).toEqual([
-    [{ memory: '- 海边\n- 爬山\n- 新学到的' }],
-    '- 海边\n- 爬山\n- 新学到的',
-  ])
-  expect(editor.outcome.value?.isDone).toBe(true)
-})
+test.each(['persona', 'memory'] as const)(
+  'a saved %s neither returns what was deleted meanwhile nor loses what was added',
+  async (field) => {
+    const { service, editor, save, updates } = await openEditor({
+      [`GET */${field}`]: { content: '- 海边\n- 秘密' },
+    })
+    service.answer({ [`GET */${field}`]: { content: '- 海边\n- 新学到的' } })
+    editor.form[field] += '\n- 爬山'
+    await save()
+    expect([updates(), editor.form[field]]).toEqual([
+      [{ [field]: '- 海边\n- 爬山\n- 新学到的' }],
+      '- 海边\n- 爬山\n- 新学到的',
+    ])
+    expect(editor.outcome.value?.isDone).toBe(true)
+  },
+)
 
 test('a refused update ends the save as a failure', async () => {
   const { service, editor, save, updates } = await openEditor({

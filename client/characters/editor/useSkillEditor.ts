@@ -77,15 +77,15 @@ export function useSkillEditor() {
     if (!holdsEdits() || (await mayDiscard())) await open(slug.value)
   }
 
-  /** The character learns, and the memory page deletes entries, while the editor is open. */
-  async function saveMemory(owner: string, typed: string, before: string) {
-    const { content } = recordOf(await apiClient.getMemory(owner))
-    if (typeof content !== 'string') throw new Error('共同回忆没有读到，请再试一次')
-    const memory = withLineEdits(content, before, typed)
-    await editorClient.update(owner, { memory })
+  /** While the editor is open the character learns, the memory page deletes entries, and another device writes. */
+  async function saveLongText(owner: string, field: LongText, typed: string, before: string) {
+    const { content } = recordOf(await readers[field](owner))
+    if (typeof content !== 'string') throw new Error('现在的内容没有读到，请再试一次')
+    const text = withLineEdits(content, before, typed)
+    await editorClient.update(owner, { [field]: text })
     if (owner !== slug.value) return
-    edits.saved({ memory: typed })
-    if (form.memory === typed) edits.read({ memory })
+    edits.saved({ [field]: typed })
+    if (form[field] === typed) edits.read({ [field]: text })
   }
 
   async function save() {
@@ -93,17 +93,17 @@ export function useSkillEditor() {
     const owner = slug.value
     // Taken now, since another character may be opened while the requests run
     const { persona, memory, ...fields } = edits.changes()
-    const memoryRead = edits.valueRead('memory')
+    const before = { persona: edits.valueRead('persona'), memory: edits.valueRead('memory') }
     outcome.value = undefined
     isSaving.value = true
     try {
       await avatar.uploadPending()
-      for (const part of [fields, { persona }]) {
-        if (Object.values(part).every((value) => value === undefined)) continue
-        await editorClient.update(owner, part)
-        if (owner === slug.value) edits.saved(part)
+      if (Object.values(fields).some((value) => value !== undefined)) {
+        await editorClient.update(owner, fields)
+        if (owner === slug.value) edits.saved(fields)
       }
-      if (memory !== undefined) await saveMemory(owner, memory, memoryRead)
+      for (const [field, typed] of Object.entries({ persona, memory }) as [LongText, string | undefined][])
+        if (typed !== undefined) await saveLongText(owner, field, typed, before[field])
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
       const why = failureText(failure, '网络错误')
