@@ -4,7 +4,7 @@ import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { setBlocked } from '../shell/stores/blockedCharacters.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
-import { forgetUnsent } from '../shell/stores/unsentMessages.ts'
+import { forgetChat } from '../shell/stores/forgetChat.ts'
 import { remarkOf, setRemark } from './shared/remarks.ts'
 
 const FAILED = '删除失败，请稍后重试'
@@ -28,7 +28,7 @@ export async function deleteSkill(slug: string): Promise<Judged> {
 function forgetSkill(slug: string) {
   if (remarkOf(slug)) setRemark(slug, '')
   setBlocked(slug, false)
-  forgetUnsent(slug)
+  forgetChat(slug)
   autoReadStore.setAutoReadFor(slug, false, true)
   if (favoritesStore.has('rerev', slug)) favoritesStore.remove('rerev', slug)
   void forgetSettings(slug).catch(() => {}) // A leftover setting for a deleted character is harmless

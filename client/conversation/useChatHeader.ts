@@ -7,7 +7,7 @@ import { apiClient } from '../shell/requests/apiClient.ts'
 import { exportChat } from '../shell/requests/exportChat.ts'
 import { failureText, judgeReply } from '../shell/requests/replies.ts'
 import { type ChatTools, chatInfo } from '../shell/stores/chatInfo.ts'
-import { forgetUnsent } from '../shell/stores/unsentMessages.ts'
+import { forgetChat } from '../shell/stores/forgetChat.ts'
 import type { ChatState } from './useChatState.ts'
 
 /** Gives the shell's bar and its settings sheet the character and the tools of this chat. */
@@ -25,7 +25,7 @@ export function useChatHeader(chat: ChatState) {
     try {
       const judged = judgeReply(await apiClient.clearChat(slug), '清空失败')
       if (!judged.done) return showToast(judged.text, 'error')
-      forgetUnsent(slug)
+      forgetChat(slug)
       chat.replace([])
     } catch (failure) {
       showToast(failureText(failure, '清空失败'), 'error')

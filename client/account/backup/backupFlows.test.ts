@@ -152,16 +152,21 @@ test('from a restore to the reload, no open chat can write back what it held bef
   expect(told).toHaveLength(1)
 })
 
-test('private chats and unsent messages leave the device only when the service has cleared its own', async () => {
-  localStorage.setItem('rerev_private_chat_a', '[1]')
-  localStorage.setItem('rerev_unsent_b', '[2]')
-  const left = () => ['rerev_private_chat_a', 'rerev_unsent_b'].map((key) => localStorage.getItem(key))
+test('private chats, unsent messages and the talk beside a song leave the device only when the service has cleared its own', async () => {
+  const chats = { rerev_private_chat_a: '[1]', rerev_unsent_b: '[2]', rerev_music_chat: '[3]' }
+  for (const [key, text] of Object.entries(chats)) localStorage.setItem(key, text)
+  const left = () => Object.keys(chats).map((key) => localStorage.getItem(key))
   const service = fakeService({
     'DELETE /api/user/clear-all': { ok: false, failed: [{ error: '磁盘已满' }] },
   })
-  expect([(await clearAllChats()).text, ...left()]).toEqual(['❌ 磁盘已满', '[1]', '[2]'])
+  expect([(await clearAllChats()).text, ...left()]).toEqual(['❌ 磁盘已满', '[1]', '[2]', '[3]'])
   service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
-  expect([(await clearAllChats()).text, ...left()]).toEqual(['✅ 已清除 2 个角色的聊天记录', null, null])
+  expect([(await clearAllChats()).text, ...left()]).toEqual([
+    '✅ 已清除 2 个角色的聊天记录',
+    null,
+    null,
+    null,
+  ])
 })
 
 test('a reset takes every chat off the device, the group chats too, once the service has done its part', async () => {

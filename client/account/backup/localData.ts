@@ -8,8 +8,8 @@ import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
+import { forgetChat } from '../../shell/stores/forgetChat.ts'
 import { privateChatKey, storedPrivateChats } from '../../shell/stores/privateChats.ts'
-import { forgetUnsent } from '../../shell/stores/unsentMessages.ts'
 
 export interface DataOutcome {
   isDone: boolean
@@ -36,7 +36,7 @@ async function attempt(fallback: string, work: () => Promise<string>) {
 
 /** If they stayed on the device, the next save would send them back to the service. */
 function forgetChats() {
-  forgetUnsent()
+  forgetChat()
   for (const id of storedPrivateChats()) deviceStorage.remove(privateChatKey(id))
 }
 
@@ -78,8 +78,7 @@ export const clearAllChats = () =>
     return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
   })
 
-/** The chats that the service doesn't have. */
-const chatsOfDevice = ['wx_zq_groups', 'wx_zq_last_group', 'rerev_music_chat'] as const
+const groupChats = ['wx_zq_groups', 'wx_zq_last_group'] as const
 
 /** Ends in a reload. */
 export const resetAll = () =>
@@ -87,8 +86,7 @@ export const resetAll = () =>
     await remove('/api/user/reset')
     forgetChats()
     // The first key would bring the deleted agents back at the next start; the second would show deleted characters
-    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1', ...chatsOfDevice])
-      deviceStorage.remove(key)
+    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1', ...groupChats]) deviceStorage.remove(key)
     reloadAfter(RELOAD_AFTER_MS)
     return '已重置，请重启应用'
   })

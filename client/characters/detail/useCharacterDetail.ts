@@ -13,7 +13,7 @@ import { readSettings } from '../../shell/settings.ts'
 import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { isBlocked as readBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
-import { forgetUnsent } from '../../shell/stores/unsentMessages.ts'
+import { forgetChat } from '../../shell/stores/forgetChat.ts'
 import { deleteSkill } from '../deleteSkill.ts'
 import { remarkOf, setRemark } from '../shared/remarks.ts'
 import { type CharacterCard, relationshipLabel, withRecord } from './characterCard.ts'
@@ -106,7 +106,7 @@ export function useCharacterDetail(slug: string) {
     const response = await detailClient.clear(slug).catch(nothing)
     const isCleared = response?.ok && !isRefusal(await response.json().catch(nothing))
     if (!isCleared) return showToast('清空失败，请重试', 'error')
-    forgetUnsent(slug)
+    forgetChat(slug)
     showToast('已清空聊天记录', 'success')
   }
 

@@ -4,6 +4,7 @@ import { useRelationship } from '../../agents/useRelationship.ts'
 import { type TabKey, tabStorage } from '../../kit/storage.ts'
 import { lifeEntryHidden } from '../../shell/config.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
+import { forgetChat } from '../../shell/stores/forgetChat.ts'
 import type { ChatState } from '../useChatState.ts'
 
 /** What acts on the agent and on the chat as a whole. */
@@ -14,6 +15,7 @@ export function useAgentTools({ chatKey, agent, history, pendingText }: ChatStat
     const question = `确定清空与 ${agent.value.name} 的对话吗？`
     if (!(await askConfirm(question, { icon: '🗑️', title: '清空对话', danger: true }))) return
     history.clear()
+    forgetChat(chatKey)
     pendingText.value = ''
   }
 

@@ -6,6 +6,7 @@ import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { favoritesStore } from './favourites.ts'
+import { forgetChat } from './forgetChat.ts'
 import { privateChatKey } from './privateChats.ts'
 
 /** Built-in characters that no list of agents shows. */
@@ -158,6 +159,7 @@ async function deleteAgent(id: string): Promise<AgentReply> {
     fill(state.agents.filter((agent) => agent.id !== id))
     // Its chat could still be opened from the home screen, and would charge for each reply
     deviceStorage.remove(privateChatKey(id))
+    forgetChat(id)
     // Its favourite would open a chat that no longer exists
     if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id)
     const legacy = deviceStorage.json(legacyKey)

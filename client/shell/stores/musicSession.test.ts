@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { forgetChat } from './forgetChat.ts'
 import { musicSession } from './musicSession.ts'
 
 afterEach(() => musicSession.clear())
@@ -34,6 +35,16 @@ test('the next song keeps the same character and requests its address again', ()
   expect(musicSession.getMessages()).toMatchObject([{ content: '好听' }])
   musicSession.startSession({})
   expect(musicSession.getMessages()).toEqual([])
+})
+
+test('a talk beside a song goes with the chat of its character, and with no other', () => {
+  musicSession.startSession({ sourceId: 'a' })
+  musicSession.addMessage({ role: 'user', content: '好听' })
+  forgetChat('b')
+  expect(musicSession.getMessages()).toHaveLength(1)
+  forgetChat('a')
+  expect(musicSession.getMessages()).toEqual([])
+  expect(musicSession.getState()?.active).toBe(true)
 })
 
 test('a full device still plays on', () => {

@@ -118,6 +118,13 @@ export const musicSession = {
   addMessage: (message: Message) =>
     keepChat([...musicSession.getMessages(), { ...message, timestamp: Date.now() }]),
 
+  /** What was said beside the song goes with the chat of the character who listens along, or with all chats. */
+  forgetChat(character?: string) {
+    if (character !== undefined && musicSession.getState()?.sourceId !== character) return
+    chat = null
+    deviceStorage.remove(CHAT_KEY)
+  },
+
   /** The next song of the same session. Its address is asked for when it is played. */
   updateSong(song: SongChange) {
     const current = musicSession.getState()
