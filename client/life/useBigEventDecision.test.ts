@@ -17,6 +17,12 @@ test.each<[what: string, answer: () => Response, text: string, isDecided: boolea
     '这件事已经过去了',
     false,
   ],
+  [
+    'the end of the event',
+    () => Response.json({ success: false, error: '这件事已经过去了' }, { status: 409 }),
+    '这件事已经过去了',
+    true,
+  ],
   ['a failure', () => Response.json({ success: true }, { status: 500 }), '选择失败，请稍后再试', false],
   ['no JSON', () => new Response('ok'), '选择失败，请稍后再试', false],
   ['nothing in it', () => Response.json(null), '选择失败，请稍后再试', false],

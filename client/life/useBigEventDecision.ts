@@ -34,6 +34,7 @@ export function useBigEventDecision(character: () => string, decided: () => void
       const reply = (await response.json().catch(() => null)) as Reply | null
       if (!response.ok || reply?.success !== true) {
         showToast(reply?.error || texts[step].refused, 'error')
+        if (response.status === 409 && id === character()) decided() // The event is over
         return
       }
       showToast((step === 'choose' && reply.event?.outcome) || texts[step].done, 'success')
@@ -50,6 +51,6 @@ export function useBigEventDecision(character: () => string, decided: () => void
     choose: async (label: string) => {
       if (label) await send('choose', { choice: label })
     },
-    cancel: () => send('cancel'),
+    cancel: (title: string) => send('cancel', { title }),
   }
 }

@@ -38,3 +38,21 @@ test('levels are shown only once they were read, and a failed change is taken ba
   expect(page.text()).toContain('广场上的林夏')
   expect(toasts()).toEqual(['请求失败（500）'])
 })
+
+test('an entry keeps what another device has written into it since it was read', async () => {
+  const listed = (content: string) => ({ items: [{ id: 'n1', content, source_type: 'manual' }] })
+  const service = fakeService({
+    'GET /api/user-memories': listed('怕黑\n喜欢茶'),
+    'GET /api/agent-memories/summary': { roles: [] },
+    'PATCH /api/user-memories/n1': { success: true },
+  })
+  const { page, tap, wait } = await mountScreen(MemoryPage)
+  await wait(300)
+  await page.get('.memory-card').trigger('click')
+  await tap('编辑')
+  service.answer({ 'GET /api/user-memories': listed('怕黑\n喜欢茶\n对花生过敏') })
+  await page.get('textarea').setValue('怕黑\n喜欢绿茶')
+  await tap('保存')
+  await wait(300)
+  expect(service.bodies('PATCH */n1')).toMatchObject([{ content: '怕黑\n喜欢绿茶\n对花生过敏' }])
+})

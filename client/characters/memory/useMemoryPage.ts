@@ -1,5 +1,6 @@
 import { computed, type InjectionKey, nextTick, provide, reactive, ref } from 'vue'
 import type { MemoryRoleSummary, UserMemory } from '../../../contract/characters/memories.ts'
+import { withLineEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { useViewBack } from '../../shell/frame/viewBack.ts'
@@ -21,7 +22,7 @@ function memoryPageState(scrollToTop: () => void) {
   const filter = ref<SourceFilter>('all')
   const openSlug = ref('')
   const search = ref('')
-  const editor = reactive({ isOpen: false, id: '', text: '' })
+  const editor = reactive({ isOpen: false, id: '', text: '', before: '' })
   const detail = reactive<{ isOpen: boolean; entry?: UserMemory; owner?: MemoryRoleSummary }>({
     isOpen: false,
   })
@@ -67,16 +68,21 @@ function memoryPageState(scrollToTop: () => void) {
   /** Without an entry, for a new one. */
   function openEditor(entry?: UserMemory) {
     detail.isOpen = false
-    Object.assign(editor, { isOpen: true, id: entry?.id ?? '', text: entry?.content ?? '' })
+    const text = entry?.content ?? ''
+    Object.assign(editor, { isOpen: true, id: entry?.id ?? '', text, before: text })
+  }
+
+  /** Another device may have changed the entry since it was read: what was written there stays. */
+  async function change(id: string, text: string, before: string) {
+    const stored = (await memoryClient.shared('me')).items.find((entry) => entry.id === id)
+    await memoryClient.change(id, stored ? withLineEdits(stored.content, before, text) : text)
   }
 
   async function save() {
-    const { id } = editor
+    const { id, before } = editor
     const text = editor.text.trim()
     if (!text) return showToast('写一句再保存', 'error')
-    if (
-      !(await saving.write(() => (id ? memoryClient.change(id, text) : memoryClient.add(text)), '保存失败'))
-    )
+    if (!(await saving.write(() => (id ? change(id, text, before) : memoryClient.add(text)), '保存失败')))
       return
     showToast(id ? '已更新' : '已添加')
     if (!id) filter.value = 'me'

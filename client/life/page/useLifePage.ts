@@ -79,7 +79,7 @@ function createLifePage() {
     view: reactive(newDashboardView()),
     isDeciding: decision.isDeciding,
     chooseBigEvent: decision.choose,
-    cancelBigEvent: decision.cancel,
+    cancelBigEvent: () => decision.cancel(sections.value.bigEvent?.title ?? ''),
     dismissBigEvent,
     openLettersPage,
     openLetter(letter: LifeLetter) {

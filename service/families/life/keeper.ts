@@ -228,9 +228,12 @@ export function lifeKeeper(service: Service) {
         const decided = decide(life, label, today, dice(account, character, `${today}/${label}`))
         return decided && { life: decided.life, result: decided.outcome }
       }),
-    cancelEvent: (account: number, character: string) =>
+    /** Without `title` whichever event there is. */
+    cancelEvent: (account: number, character: string, title?: string) =>
       change(account, character, (life) =>
-        life.turning ? { life: { ...life, turning: null }, result: true } : undefined,
+        life.turning && (title ?? life.turning.title) === life.turning.title
+          ? { life: { ...life, turning: null }, result: true }
+          : undefined,
       ),
 
     /** The diary opens above a minimum affinity; below it the character declines. */

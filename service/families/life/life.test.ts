@@ -315,6 +315,16 @@ test('a life begins in the built-in wording when the model answers nonsense', as
   expect((await ask('lin/letters')).reply).toMatchObject({ letters: [{ title: '第一封信' }] })
 })
 
+test('an event is cancelled only by those who see it', async () => {
+  const { ask, app, account } = world()
+  seedLife(app.service, account, { history: true })
+  const { pending } = (await ask('林小满/big-events')).reply
+  expect((await ask('林小满/big-events/cancel', { title: '早就过去的事' })).status).toBe(409)
+  expect((await ask('林小满/big-events')).reply.pending).toEqual(pending)
+  expect((await ask('林小满/big-events/cancel', { title: pending?.title })).status).toBe(200)
+  expect((await ask('林小满/big-events')).reply.pending).toBeNull()
+})
+
 test('the first life is filled, and free until it is switched on anew', async () => {
   const { ask, pass, app, account, balanceNow } = world()
   seedLife(app.service, account, { history: true })

@@ -19,6 +19,8 @@ import { scheduleLifeWording } from './wording.ts'
 const Text = v.fallback(v.optional(v.string()), undefined)
 const Enable = v.object({ meta: v.nullish(v.looseObject({ name: Text, identity: Text })) })
 const Choice = v.object({ choice: v.pipe(v.string(), v.minLength(1)) })
+/** The event as the page shows it: by now another may have come, which the user hasn't seen. */
+const Cancelled = v.object({ title: v.optional(v.string()) })
 
 /** A page that is out of date must not resume, and pay for, what is paused already: it names the state it wants. */
 const Pause = v.object({ paused: v.optional(v.boolean()) })
@@ -134,11 +136,13 @@ export function life(service: Service) {
       ? c.json({ success: false, error: '这件事已经过去了' }, 409)
       : c.json({ success: true, event: { outcome } })
   })
-  routes.post('/life/:id/big-events/cancel', (c) =>
-    keeper.cancelEvent(c.get('account'), c.req.param('id'))
+  routes.post('/life/:id/big-events/cancel', async (c) => {
+    const hasBody = (await readBytes(c))?.length !== 0
+    const { title } = hasBody ? await checkedBody(c, Cancelled) : {}
+    return keeper.cancelEvent(c.get('account'), c.req.param('id'), title)
       ? c.json({ success: true })
-      : c.json({ success: false, error: '没有正在进行的事' }, 409),
-  )
+      : c.json({ success: false, error: '没有正在进行的事' }, 409)
+  })
 
   routes.post('/life/:id/diary/ask', (c) => {
     const answer = keeper.askDiary(c.get('account'), c.req.param('id'))
