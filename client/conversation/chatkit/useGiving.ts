@@ -1,6 +1,16 @@
 import { ref, shallowRef } from 'vue'
 import type { StarSendKind } from '../../../contract/money/coins.ts'
+import { showToast } from '../../shell/notices/notices.ts'
 import type { StarMessage } from './coins/starCard.ts'
+
+/** A payment is under way. It may outlast the screen that it began on. */
+export const isPaying = ref(false)
+
+/** A form that opens before the answer to the last one has come would pay for the same again. */
+function mayOpenForm() {
+  if (isPaying.value) showToast('上一笔还没付完，请稍等')
+  return !isPaying.value
+}
 
 /** Which of the pages of `GivingLayers` is open. */
 export function useGiving() {
@@ -14,10 +24,10 @@ export function useGiving() {
     giftTab,
     openedStar,
     openStarSender(kind: StarSendKind) {
-      starSender.value = kind
+      if (mayOpenForm()) starSender.value = kind
     },
     openGiftPanel(tab: 'gift' | 'takeout') {
-      giftTab.value = tab
+      if (mayOpenForm()) giftTab.value = tab
     },
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { fakeService, heldAnswer, offline } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
+import { useGiving } from '../useGiving.ts'
 import { coverThemeOf } from './covers.ts'
 import StarSendPage from './StarSendPage.vue'
 import { groupStarCardText, readStarText, type StarSent, starCardText } from './starCard.ts'
@@ -41,15 +42,21 @@ test.each([
   ])
 })
 
-test('coins whose payment outlasts the screen are reported all the same', async () => {
+test('coins whose payment outlasts the screen are reported all the same, and no form opens before', async () => {
   const { service, reported, screen, send, wait } = await open(500)
   const held = heldAnswer()
   service.answer({ 'POST /api/user/star-send': held.answer })
   await send()
   screen.unmount()
+  const giving = useGiving()
+  giving.openStarSender('transfer')
+  giving.openGiftPanel('gift')
+  expect([giving.starSender.value, giving.giftTab.value]).toEqual([undefined, undefined])
   held.give({ success: true })
   await wait(300)
   expect(reported).toHaveLength(1)
+  giving.openStarSender('transfer')
+  expect(giving.starSender.value).toBe('transfer')
 })
 
 test('a wrong amount, a missing count and a refused exchange send nothing', async () => {

@@ -10,6 +10,7 @@ import {
   openRequests,
 } from '../../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
+import { isPaying } from '../useGiving.ts'
 import type { StarSent } from './starCard.ts'
 
 const MOST_STEPPED_COUNT = 99
@@ -42,7 +43,6 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
   const count = ref(String(numberOf(lost.count, 3)))
   const note = ref(textOf(lost.note))
   const message = ref(lost.kind ? LOST_PURCHASE : '')
-  const isBusy = ref(false)
 
   function stepCount(by: 1 | -1) {
     count.value = String(clamp((Math.floor(numberIn(count.value)) || 1) + by, 1, MOST_STEPPED_COUNT))
@@ -67,7 +67,7 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
 
   /** Answers what was sent, or undefined with the reason in `message`. */
   async function send(): Promise<Omit<StarSent, 'coverTheme' | 'coverImg'> | undefined> {
-    if (isBusy.value) return
+    if (isPaying.value) return
     const { kind, agentId, showCount } = target
     const shares = showCount ? numberIn(count.value) : 1
     const sent = { kind, amount: numberIn(amount.value), note: note.value, count: shares }
@@ -76,12 +76,12 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
     else message.value = ''
     if (message.value) return
 
-    isBusy.value = true
+    isPaying.value = true
     const body = { agent_id: agentId, kind, amount_coin: sent.amount, note: sent.note }
     message.value = (await post(showCount ? { ...body, count: shares } : body, sent.amount)) ?? ''
-    isBusy.value = false
+    isPaying.value = false
     return message.value ? undefined : sent
   }
 
-  return { amount, count, note, message, isBusy, stepCount, send }
+  return { amount, count, note, message, isPaying, stepCount, send }
 }

@@ -7,6 +7,7 @@ import { askConfirm } from '../../../shell/notices/notices.ts'
 import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
 import { failureText } from '../../../shell/requests/replies.ts'
 import { reloadCredits } from '../../../shell/stores/userStore.ts'
+import { isPaying } from '../useGiving.ts'
 import { shopClient } from './shopClient.ts'
 
 const REREAD_EMPTY_MS = 900
@@ -27,7 +28,6 @@ export function useShopPanel(props: { tab: string; target: string; targetName: s
   const names = shallowRef(new Map<string, string>())
   const giftShop = shallowRef(giftShopOf({}))
   const menu = shallowRef(takeoutMenuOf({}))
-  const isPaying = ref(false)
   const reread = useTimeout()
   /** Once given, the user's consent to exchange credits holds for the rest of this visit. */
   let mayExchange = false
