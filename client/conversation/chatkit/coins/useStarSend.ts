@@ -36,9 +36,8 @@ async function topUp(amount: number): Promise<string | undefined> {
 
 export function useStarSend(target: { kind: StarSendKind; agentId: string; showCount: boolean }) {
   /** A send whose answer got lost may have been carried out; it is known again after this page was closed, too. */
-  const purpose = `star_${target.agentId}`
-  const last = lostPurchase(purpose)
-  const lost = last.kind === target.kind ? last : {}
+  const purpose = `star_${target.kind}_${target.agentId}`
+  const lost = lostPurchase(purpose)
   const amount = ref(String(numberOf(lost.amount_coin, 100)))
   const count = ref(String(numberOf(lost.count, 3)))
   const note = ref(textOf(lost.note))
