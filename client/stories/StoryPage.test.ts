@@ -177,6 +177,17 @@ test('a turn that another device has played is shown before it can be taken back
   expect(texts()).toEqual(['上船', '旧的回答'])
 })
 
+test('each turn is sent for the scene that the one before it has led to', async () => {
+  const { page, wait, service } = await openStory(() => dataLines([{ type: 'state', turn_count: 5 }]))
+  for (const line of ['看', '听']) {
+    await page.sendTurn(line)
+    await wait(100)
+  }
+  page.rewriteTurn('')
+  await wait(100)
+  expect(service.bodies('POST */stream').map(({ turn_count }) => turn_count)).toEqual([undefined, 5, 5])
+})
+
 test('a line for a scene that another device has left waits in the input, below the story as it is now', async () => {
   const { page, wait, texts, service } = await openStory(() => refused(409, { error: '看看现在到哪了' }))
   const playedOn = [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]

@@ -309,7 +309,7 @@ export function eventOf(value: unknown): StoryStreamEvent | undefined {
       return { type, chapter }
     case 'state':
     case 'died':
-      return { type, state }
+      return { type, state, turn_count: optionalNumber(event.turn_count) }
     case 'check':
       return { type, check: checkOf(event.check) }
     case 'chapter_end':
