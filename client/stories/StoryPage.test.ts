@@ -105,6 +105,20 @@ test('a turn that is still being written when its story is opened appears once i
   expect(texts()?.at(-1)).toBe('船来了')
 })
 
+test('the end of a chapter that was written after its page was left still offers its objects', async () => {
+  const { page, wait, service } = await openStory(() => dataLines([]))
+  const chapter_end = { type: 'chapter_end', chapter: 2, title: '渡口', bill: { object_choices: ['旧票根'] } }
+  const written = [...turns, { role: 'narration', text: '船来了' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, status: 'writing' } } })
+  await page.loadStory('a')
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: written, chapter_end } } })
+  await wait(4000)
+  expect(page.state.chapterEnd).toMatchObject({ ch: 1, bill: { object_choices: ['旧票根'], picked: '' } })
+  page.backToList()
+  await page.loadStory('a')
+  expect(page.state.chapterEnd?.title).toBe('渡口')
+})
+
 test('the same line is a new turn once the one whose answer was lost has appeared', async () => {
   const { page, wait, texts, service } = await openStory(offline)
   vi.stubGlobal('fetch', globalFetchPatch(fetch))

@@ -149,6 +149,7 @@ export function storyOf(value: unknown): StoryRecord | undefined {
   const id = idOf(story.id)
   if (!id) return
   const progress = recordOf(story.progress)
+  const end = eventOf(story.chapter_end)
   return {
     id,
     ...texts(story, 'title', 'essentials', 'cover_line', 'status'),
@@ -170,6 +171,7 @@ export function storyOf(value: unknown): StoryRecord | undefined {
       requires: textsOf(plan.requires),
     })),
     chronicle: chronicleOf(story.chronicle) ?? [],
+    chapter_end: end?.type === 'chapter_end' ? end : undefined,
     finale: finaleOf(story.finale),
     turn_count: optionalNumber(story.turn_count),
     cast: castOf(story.cast),

@@ -162,6 +162,8 @@ export interface StoryRecord extends CoverFields {
   chapter_plan: { title: string; facts: { id: string; text: string }[]; locations: string[] }[]
   ending_plan: { key?: Verdict; title: string; hint: string; requires: string[] }[]
   chronicle: ChronicleEntry[]
+  /** As it was sent, while the player may still pick an object from it. */
+  chapter_end?: ChapterEnd
   finale?: StoryFinale
   cast: CastMember[]
   world: StoryWorld
@@ -242,6 +244,17 @@ export interface ChapterBill {
   next_pressure: string
 }
 
+export interface ChapterEnd {
+  type: 'chapter_end'
+  /** The chapter that begins. */
+  chapter?: number
+  title: string
+  chronicle?: ChronicleEntry[]
+  reward: { name?: string }
+  ending?: { label: string; text: string }
+  bill?: ChapterBill
+}
+
 export interface Memento {
   name: string
   /** The title of the book it comes from. */
@@ -292,16 +305,7 @@ export type StoryStreamEvent =
   | { type: 'chapter'; chapter?: number }
   | { type: 'state' | 'died'; state?: StoryState; turn_count?: number }
   | { type: 'check'; check?: CheckResult }
-  | {
-      type: 'chapter_end'
-      /** The chapter that begins. */
-      chapter?: number
-      title: string
-      chronicle?: ChronicleEntry[]
-      reward: { name?: string }
-      ending?: { label: string; text: string }
-      bill?: ChapterBill
-    }
+  | ChapterEnd
   | { type: 'god'; god?: GodState; detached: boolean }
   | { type: 'god_end'; ending?: Verdict }
   | { type: 'error'; message: string }

@@ -1,4 +1,10 @@
-import type { ChapterBill, StoryRecord, StoryStreamEvent, StoryTurn } from '../../../contract/play/story.ts'
+import type {
+  ChapterBill,
+  ChapterEnd,
+  StoryRecord,
+  StoryStreamEvent,
+  StoryTurn,
+} from '../../../contract/play/story.ts'
 
 export interface ChapterEndCard {
   /** The chapter just ended. */
@@ -69,7 +75,7 @@ export function chapterEndCardOf({
   reward,
   ending,
   bill,
-}: Extract<StoryStreamEvent, { type: 'chapter_end' }>): ChapterEndCard {
+}: ChapterEnd): ChapterEndCard {
   const ch = (chapter || 2) - 1
   return {
     ch,

@@ -184,6 +184,11 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       patchStory(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
   }
 
+  /** The end of a chapter may have come while nobody was there. */
+  function showChapterEnd({ chapter_end }: StoryRecord) {
+    if (chapter_end) state.chapterEnd = chapterEndCardOf(chapter_end)
+  }
+
   /**
    * Once its first words were sent, a turn is written to its end and paid, also without a connection. Answers whether it
    * appeared.
@@ -195,6 +200,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       if (story && isWritten(story)) {
         forgetLost(id)
         patchStory(story, id)
+        showChapterEnd(story)
         joined.turnFound?.()
         scrollToEnd()
         return true
@@ -233,6 +239,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
 
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
   function resumeTurn(story: StoryRecord) {
+    showChapterEnd(story)
     const line = keptLine(story)
     if (line) state.input ||= line
     else forgetLine(story.id)

@@ -93,6 +93,7 @@ export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
     turns,
     state,
     chronicle,
+    chapter_end: play.offered.length > 0 && play.tally.turns === 0 ? play.chapterEnd : undefined,
     choices,
     pitches,
     essentials,

@@ -96,11 +96,10 @@ export function endChapter(turn: Turn, outcome: Outcome, now: number) {
   const given = reward(turn)
   const payoff = chapterOf(book, state.chapter - 1)?.facts.at(-1) ?? ''
   openChapter(play, next)
-  turn.send({
+  play.chapterEnd = {
     type: 'chapter_end',
     chapter: state.chapter,
     title: ended.title,
-    chronicle: play.chronicle,
     reward: given,
     ending: { label: verdictLabels[verdict], text: closingWords[verdict] },
     bill: {
@@ -115,7 +114,8 @@ export function endChapter(turn: Turn, outcome: Outcome, now: number) {
       next_goal: next.goal,
       next_pressure: `迟早要${next.crisis}`,
     },
-  })
+  }
+  turn.send({ ...play.chapterEnd, chronicle: play.chronicle })
   turn.send({ type: 'chapter', chapter: state.chapter })
   turn.send({ type: 'essentials', text: '' })
   turn.send({ type: 'pitches', items: play.pitches })

@@ -117,6 +117,21 @@ test('a turn for a scene that another device has left is refused and free, also 
   expect([(await read()).turns, balance()]).toEqual([turns, 496])
 })
 
+test("a chapter's end stays with the story until an object is picked or the next chapter has begun", async () => {
+  const { turn, read, at } = await ferry()
+  const events: StoryStreamEvent[] = []
+  while (!events.some(({ type }) => type === 'chapter_end')) events.push(...(await turn({ message: '等' })))
+  const { chapter_end } = await read()
+  expect(events).toContainEqual({ ...chapter_end, chronicle: expect.any(Array) })
+  await at('/bill-pick', { pick: chapter_end?.bill?.object_choices[0] })
+  expect((await read()).chapter_end).toBeUndefined()
+  await at('/undo', {})
+  await turn({ message: '等' })
+  expect((await read()).chapter_end?.title).toBe(chapter_end?.title)
+  await turn({ message: '往前走' })
+  expect((await read()).chapter_end).toBeUndefined()
+})
+
 test('going back within a chapter burns sand, and follows a renamed cast', async () => {
   const { turn, at } = await ferry()
   await turn({ message: '问问阿婆' })

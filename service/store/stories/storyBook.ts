@@ -2,6 +2,7 @@
 import type {
   CarriedMemento,
   CastMember,
+  ChapterEnd,
   ChronicleEntry,
   CoverFields,
   Difficulty,
@@ -51,6 +52,8 @@ export interface Play {
   tally: { turns: number; passed: number; failed: number }
   /** Objects of the last chapter, while the player may still pick one. */
   offered: string[]
+  /** The end of the last chapter, for a player who left before it came. */
+  chapterEnd?: ChapterEnd
   /** When each chapter was finished, for the order of the collection. */
   chapterTimes: number[]
   finale?: StoryFinale
