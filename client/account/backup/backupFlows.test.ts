@@ -152,35 +152,36 @@ test('from a restore to the reload, no open chat can write back what it held bef
   expect(told).toHaveLength(1)
 })
 
-test('private chats, unsent messages and the talk beside a song leave the device only when the service has cleared its own', async () => {
-  const chats = { rerev_private_chat_a: '[1]', rerev_unsent_b: '[2]', rerev_music_chat: '[3]' }
-  for (const [key, text] of Object.entries(chats)) localStorage.setItem(key, text)
-  const left = () => Object.keys(chats).map((key) => localStorage.getItem(key))
+/** Stores a value under each key, and gives the keys that are still there. */
+function store(...keys: string[]) {
+  for (const key of keys) localStorage.setItem(key, '[1]')
+  return () => keys.filter((key) => localStorage.getItem(key) !== null)
+}
+
+test('the chats that are only on the device leave it when the service has cleared its own', async () => {
+  const chats = ['rerev_private_chat_a', 'rerev_unsent_b', 'rerev_music_chat', 'plaza_trial_msgs_v1_r']
+  const left = store('wx_zq_groups', ...chats)
   const service = fakeService({
     'DELETE /api/user/clear-all': { ok: false, failed: [{ error: '磁盘已满' }] },
   })
-  expect([(await clearAllChats()).text, ...left()]).toEqual(['❌ 磁盘已满', '[1]', '[2]', '[3]'])
+  expect((await clearAllChats()).text).toBe('❌ 磁盘已满')
+  expect(left()).toEqual(['wx_zq_groups', ...chats])
   service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
-  expect([(await clearAllChats()).text, ...left()]).toEqual([
-    '✅ 已清除 2 个角色的聊天记录',
-    null,
-    null,
-    null,
-  ])
+  expect((await clearAllChats()).text).toBe('✅ 已清除 2 个角色的聊天记录')
+  expect(left()).toEqual(['wx_zq_groups'])
 })
 
-test('a reset takes every chat off the device, the group chats too, once the service has done its part', async () => {
+test('a reset takes every chat and what is known of characters off the device, once the service has done its part', async () => {
   vi.spyOn(location, 'reload').mockImplementation(() => {})
   onTestFinished(() => closePage(false))
-  const chats = { rerev_private_chat_a: '[1]', wx_zq_groups: '[{"id":"g1"}]', rerev_music_chat: '[1]' }
-  for (const [key, text] of Object.entries(chats)) localStorage.setItem(key, text)
-  const left = () => Object.keys(chats).filter((key) => localStorage.getItem(key) !== null)
+  const records = ['rerev_private_chat_a', 'wx_zq_groups', 'rerev_favorites_v1', 'zq_remarks', 'zq_blocked_a']
+  const left = store('rerev_album_v1', ...records)
   const service = fakeService({ 'DELETE /api/user/reset': { ok: false, error: '磁盘已满' } })
   await resetAll()
-  expect(left()).toEqual(Object.keys(chats))
+  expect(left()).toEqual(['rerev_album_v1', ...records])
   service.answer({ 'DELETE /api/user/reset': { ok: true } })
   await resetAll()
-  expect(left()).toEqual([])
+  expect(left()).toEqual(['rerev_album_v1'])
 })
 
 test.each([

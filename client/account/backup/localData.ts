@@ -9,7 +9,6 @@ import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
 import { forgetChat } from '../../shell/stores/forgetChat.ts'
-import { privateChatKey, storedPrivateChats } from '../../shell/stores/privateChats.ts'
 
 export interface DataOutcome {
   isDone: boolean
@@ -34,11 +33,28 @@ async function attempt(fallback: string, work: () => Promise<string>) {
   }
 }
 
-/** If they stayed on the device, the next save would send them back to the service. */
+function removeRecords(...beginnings: string[]) {
+  for (const key of deviceStorage.keys())
+    if (beginnings.some((beginning) => key.startsWith(beginning))) deviceStorage.remove(key)
+}
+
+/** If private chats stayed on the device, the next save would send them back to the service. */
 function forgetChats() {
   forgetChat()
-  for (const id of storedPrivateChats()) deviceStorage.remove(privateChatKey(id))
+  removeRecords('rerev_private_chat_', 'rerev_damaged_chat_', 'plaza_trial_msgs_v1_')
 }
+
+/** Group chats, and what is known here of characters: it would show them, or pass to new ones of the same name. */
+const ofCharacters = [
+  'wx_my_agents', // The next start would bring them back
+  'rerev_home_skills_cache_v1',
+  'rerev_favorites_v1',
+  'rerev_auto_read_agents',
+  'zq_remarks',
+  'zq_blocked_',
+  'wx_zq_',
+  'rerev_damaged_groups',
+]
 
 /** The service writes the file, but group chats and more are only on this device. */
 const prepareExport = checked(
@@ -78,15 +94,12 @@ export const clearAllChats = () =>
     return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
   })
 
-const groupChats = ['wx_zq_groups', 'wx_zq_last_group'] as const
-
 /** Ends in a reload. */
 export const resetAll = () =>
   attempt('重置失败', async () => {
     await remove('/api/user/reset')
     forgetChats()
-    // The first key would bring the deleted agents back at the next start; the second would show deleted characters
-    for (const key of ['wx_my_agents', 'rerev_home_skills_cache_v1', ...groupChats]) deviceStorage.remove(key)
+    removeRecords(...ofCharacters)
     reloadAfter(RELOAD_AFTER_MS)
     return '已重置，请重启应用'
   })
