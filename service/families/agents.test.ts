@@ -43,3 +43,14 @@ test('a change keeps what another device has changed, and brings no deleted agen
   await other('/api/agent/profile/save', { agent: { id: 'a1' }, only_changes: true })
   expect(await other('/api/agent/profile/list')).toMatchObject({ agents: [] })
 })
+
+test('a device learns which of the agents that it can’t find were deleted, but for those that went with a reset', async () => {
+  const { browser, logIn } = testService()
+  const mine = browser(logIn())
+  for (const id of ['a1', 'a2', 'a3']) await mine('/api/agent/profile/save', { agent: { id, name: id } })
+  await mine('/api/agent/profile/delete', { agentId: 'a1' })
+  const ids = ['a1', 'a2', 'a3', 'unknown']
+  expect(await mine('/api/agent/profile/deleted', { ids })).toMatchObject({ deleted: ['a1'] })
+  await mine('/api/user/reset', undefined, { method: 'DELETE' })
+  expect((await mine('/api/agent/profile/deleted', { ids })).deleted).not.toContain('a2')
+})

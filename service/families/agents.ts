@@ -7,6 +7,7 @@ import { Refusal } from '../guards/refusal.ts'
 import { TextId } from '../guards/schemas.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
+import { endedCharacters } from '../store/archive/endedCharacters.ts'
 import { type AgentRow, agents as records, savedAgent } from '../store/characters/agents.ts'
 import { characters } from '../store/characters/characters.ts'
 import { messages } from '../store/chats/messages.ts'
@@ -15,6 +16,7 @@ import { eraseCharacter } from './chat/characterErasure.ts'
 /** With `only_changes`, `agent` holds an id and the changed fields. */
 const Saved = v.object({ agent: v.looseObject({}), only_changes: v.optional(v.boolean(), false) })
 const Deleted = v.object({ agentId: TextId })
+const Asked = v.object({ ids: v.array(v.string()) })
 const starterIds = new Set(firstAgents.map(({ id }) => id))
 
 /** The characters that the user made. */
@@ -55,6 +57,16 @@ export function agents(service: Service) {
       await eraseCharacter(service, character, 'character')
     else remove(c.get('account'), body.agentId)
     return c.json({ status: 'ok' })
+  })
+
+  /** A device asks about the chats that it holds of agents it can't find. A reset leaves them to other devices. */
+  routes.post('/deleted', async (c) => {
+    const { ids } = await checkedBody(c, Asked)
+    const account = c.get('account')
+    const isDeleted = (id: string) =>
+      !store.use(characters).findCharacter(account, id) &&
+      store.use(endedCharacters).find(account, id)?.is_alone === 1
+    return c.json({ deleted: ids.filter(isDeleted) })
   })
   return routes
 }

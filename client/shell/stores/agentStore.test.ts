@@ -111,6 +111,17 @@ test('a refused delete keeps the agent, a done one also drops it from the old li
   expect(JSON.parse(localStorage.getItem('wx_my_agents') ?? '')).toEqual([agent('b')])
 })
 
+test('the chat of an agent that another device has deleted goes here, too, and no other chat does', async () => {
+  const chats = ['a', 'deleted', 'unknown'].map((id) => `rerev_private_chat_${id}`)
+  for (const key of chats) localStorage.setItem(key, '[1]')
+  favoritesStore.add('agent', 'deleted')
+  service({ ...list(agent('a')), '/deleted': () => Response.json({ deleted: ['deleted'] }) })
+  await agentStore.loadAgents()
+  const left = () => chats.filter((key) => localStorage.getItem(key))
+  await vi.waitFor(() => expect(left()).toEqual(['rerev_private_chat_a', 'rerev_private_chat_unknown']))
+  expect(favoritesStore.has('agent', 'deleted')).toBe(false)
+})
+
 test('a list that comes after another account took over is dropped', async () => {
   let answer = (_response: Response) => {}
   service({ '/list': () => new Promise((resolve) => (answer = resolve)) })

@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { listedSkillsOf } from '../../../contract/characters/skill.ts'
-import { recordOf } from '../../../contract/fields.ts'
+import { recordOf, textsOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { favoritesStore } from './favourites.ts'
 import { forgetChat } from './forgetChat.ts'
-import { privateChatKey } from './privateChats.ts'
+import { privateChatKey, storedPrivateChats } from './privateChats.ts'
 
 /** Built-in characters that no list of agents shows. */
 const hiddenAgentIds = ['zoririduv']
@@ -73,6 +73,7 @@ async function loadList() {
     if (isOutdated()) return
     if (hasOwn) show(agents)
     else await moveLegacyAgents(agents, isOutdated)
+    void forgetDeleted(isOutdated).catch(() => {}) // Asked again with the next list
   } catch (failure) {
     console.error('agentStore: 加载智能体列表异常', failure)
     const legacy = state.loaded ? [] : legacyAgents() // The legacy list is older than any list from the service
@@ -157,19 +158,31 @@ async function deleteAgent(id: string): Promise<AgentReply> {
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))
-    // Its chat could still be opened from the home screen, and would charge for each reply
-    deviceStorage.remove(privateChatKey(id))
-    forgetChat(id)
-    // Its favourite would open a chat that no longer exists
-    if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id)
-    const legacy = deviceStorage.json(legacyKey)
-    if (Array.isArray(legacy))
-      deviceStorage.setJson(
-        legacyKey,
-        legacy.filter((agent) => agentOf(agent)?.id !== id),
-      )
+    forgetAgent(id)
   }
   return reply
+}
+
+function forgetAgent(id: string) {
+  // Its chat could still be opened from the home screen, and would charge for each reply
+  deviceStorage.remove(privateChatKey(id))
+  forgetChat(id)
+  // Its favourite would open a chat that no longer exists
+  if (favoritesStore.has('agent', id)) favoritesStore.remove('agent', id)
+  const legacy = deviceStorage.json(legacyKey)
+  if (Array.isArray(legacy))
+    deviceStorage.setJson(
+      legacyKey,
+      legacy.filter((agent) => agentOf(agent)?.id !== id),
+    )
+}
+
+/** The chats of agents that were deleted on another device, or that a restore has brought along, go here, too. */
+async function forgetDeleted(isOutdated: () => boolean) {
+  const ids = storedPrivateChats().filter((id) => !agentStore.getAgentById(id))
+  if (!ids.length) return
+  const { deleted } = recordOf(await requestJson('/api/agent/profile/deleted', jsonPost({ ids })))
+  if (!isOutdated()) textsOf(deleted).forEach(forgetAgent)
 }
 
 async function post(action: 'save' | 'delete', body: object): Promise<AgentReply> {
