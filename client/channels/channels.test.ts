@@ -96,6 +96,28 @@ test('a WeChat login counts down, passes on a code, and shows its failure', asyn
   expect(service.sent('GET */bind/status')).toHaveLength(2)
 })
 
+test('a channel that another device has bound is shown, and keeps its character', async () => {
+  recordChannelConsent('wechat')
+  const service = wechatService({})
+  const { page, tap, wait } = await mountScreen(WechatBind)
+  service.answer({ 'GET /api/wechat/state': { bound: true, slug: 'a1', role_name: '苏晚' } })
+  await tap('开始绑定')
+  await wait(50)
+  expect(service.sent('POST *')).toEqual([])
+  expect(page.text()).toContain('苏晚')
+})
+
+test('the voice switch of QQ leaves the character that another device has chosen', async () => {
+  const bound = { bound: true, roleId: 'agent:a1', autoRead: false }
+  const service = fakeService({ 'GET /api/qq/state': bound, 'POST /api/qq/role': { ok: true } })
+  const { tap } = await mountScreen(QqBind)
+  service.answer({ 'GET /api/qq/state': { ...bound, roleId: 'agent:a2' } })
+  await tap('自动朗读')
+  expect(service.bodies('POST /api/qq/role')).toEqual([])
+  await tap('自动朗读')
+  expect(service.bodies('POST /api/qq/role')).toEqual([{ slug: 'agent:a2', autoRead: true }])
+})
+
 test('a new login without consent leaves the channel bound', async () => {
   const service = wechatService({ bound: true, slug: 'a1', stats: { need_relogin: true } })
   const { page, tap } = await mountScreen(WechatBind)

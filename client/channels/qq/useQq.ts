@@ -104,7 +104,13 @@ function createQq() {
   async function saveQqVoice(speaks: boolean) {
     page.error = ''
     try {
-      await qqClient.saveRole(qq.state.roleId, speaks)
+      const { roleId } = await qqClient.state()
+      // The character goes along with the switch, which must not take back what another device has chosen
+      if (roleId !== qq.state.roleId) {
+        await loadQqState()
+        return showToast('角色刚在别处换过，看看再切换', 'info')
+      }
+      await qqClient.saveRole(roleId, speaks)
     } catch (failure) {
       const text = speaks ? '没能开启语音回复，现在仍发文字' : '没能关闭语音回复，现在仍发语音条'
       page.error = `${text}：${failureText(failure, '连不上服务，请重试')}`

@@ -95,6 +95,8 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
     page.error = ''
     page.clearQr()
     try {
+      // Another device may have bound it: choosing a character would change who answers there
+      if (!wechat.state.bound && (await wechatClient.state()).bound) return await loadWechatState()
       await wechatClient.saveRole(page.selected)
       await wechatClient.startBind()
       const askNow = pollWechatBind()
