@@ -1,8 +1,8 @@
 import { type DOMWrapper, flushPromises } from '@vue/test-utils'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { failedLoads } from '../kit/failedLoads.ts'
+import { failedLoads, NOT_LOADED } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
-import { type FakeRoutes, fakeService, heldAnswer, offline } from '../testing/fakeService.ts'
+import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountScreen } from '../testing/mountScreen.ts'
 
 // The host page names the cloud's address before any module reads it
@@ -69,6 +69,16 @@ test('lists each activity once, and keeps a higher claw machine closed', async (
   await tap('claw-mid-high')
   expect(toasts()).toEqual(['🔒 解锁中级桌宠后开放'])
   expect(page.find('[role="dialog"]').exists()).toBe(false)
+})
+
+test("a list of activities that failed isn't shown as none, though the cloud answers everything else", async () => {
+  const { page, wait } = await openCentre({
+    'GET */api/activities': refused(500, {}),
+    'GET */daily-task/status': { success: true },
+  })
+  await wait(10_000)
+  expect(page.text()).toContain(NOT_LOADED)
+  expect(page.text()).not.toContain('暂无')
 })
 
 test("a late detail doesn't take over the activity that was opened after it", async () => {

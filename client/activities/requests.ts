@@ -26,14 +26,15 @@ export async function read(address: string, failureNote: string): Promise<Fields
   } catch (failure) {
     console.warn(failureNote, failure)
   } finally {
-    if (isCloudService(address) && location.hash === screen) noteCloudRead(isAnswered)
+    if (isCloudService(address) && location.hash === screen)
+      noteCloudRead(new URL(address, location.href).pathname, isAnswered)
   }
 }
 
 /** The shell's notice of failed reads watches only the local service; this screen depends on the cloud as much. */
-function noteCloudRead(isAnswered: boolean) {
-  if (isAnswered) failedLoads.delete(cloudServiceBase)
-  else failedLoads.add(cloudServiceBase)
+function noteCloudRead(path: string, isAnswered: boolean) {
+  if (isAnswered) failedLoads.delete(path)
+  else failedLoads.add(path)
 }
 
 /** Like `read`, and undefined too when the reply lacks `success`. */

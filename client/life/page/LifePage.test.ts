@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { failedLoads } from '../../kit/failedLoads.ts'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
@@ -54,6 +55,20 @@ test('a life that could not be read is not offered for sale, and can be asked fo
   service.answer({ [LIN]: living('林的一天') })
   await tap('重试')
   expect(page.text()).toContain('林的一天')
+})
+
+test('what is missing from a life because its request failed is not told as none', async () => {
+  serve({
+    [LIN]: living('林的一天'),
+    [`${LIN}/achievements`]: refused(500, {}),
+    'GET /api/agent/lin/relationship': refused(500, {}),
+  })
+  onTestFinished(() => failedLoads.clear())
+  failedLoads.add('/api/agent/life/lin/achievements')
+  const { page, wait } = await mountScreen(LifePage)
+  await wait(10_000)
+  expect(page.text()).toContain('林的一天')
+  expect(page.text()).not.toMatch(/暂无已解锁成就|「陌生」|刚认识|亲密度 0/)
 })
 
 test('a reload that fails after a decision keeps the running life', async () => {

@@ -28,7 +28,7 @@ interface Sections {
 }
 
 const emptySections = (): Sections => ({
-  relationship: { affinity: 0, highest: 0, level: '陌生', emoji: '👋', progress: 0 },
+  relationship: { affinity: 0, highest: 0, level: '', emoji: '👋', progress: 0 },
   achievements: [],
   dreams: [],
   memories: [],

@@ -6,6 +6,7 @@ import type {
   LifeRecord,
   ScheduleEntry,
 } from '../../../contract/characters/life.ts'
+import { emptyText } from '../../kit/failedLoads.ts'
 
 type Scale = (value: number) => string
 
@@ -34,7 +35,7 @@ const bondWords = scaleOf(
 export function affinityText(affinity: number, mood?: LifeMood) {
   const social = mood?.dimensions?.social ?? 0.5
   const aside = social < 0.3 ? '，不过 ta 最近心情不太好' : social >= 0.7 ? '，ta 现在心情不错' : ''
-  return bondWords(affinity) + aside
+  return affinity ? bondWords(affinity) + aside : emptyText(bondWords(0) + aside)
 }
 
 const healthWord = scaleOf([0.9, 0.7, 0.4, 0.15], ['极佳', '健康', '疲惫', '生病', '病重'])
