@@ -57,6 +57,15 @@ test('a tier whose answer was lost shows as the service has it, since turns are 
   expect([tiers.defaultTier.value, tiers.message.value]).toEqual(['pro', '默认档位已切换'])
 })
 
+test('while the tiers are unread no default and no price is claimed, and every choice is sent', async () => {
+  const service = fakeService({ [`GET ${TIER}`]: refused(500, { ok: false }), [`PUT ${TIER}`]: { ok: true } })
+  const { state: tiers } = await mountComposable(() => useContextTiers())
+  await tiers.load()
+  expect(tiers.optionOf(tiers.defaultTier.value)).toBeUndefined()
+  await tiers.chooseFor('agent_42', '')
+  expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
+})
+
 test("only a change of a character's tier is sent, and the default as null", async () => {
   const service = fakeService({
     [`GET ${TIER}`]: { current: { agent_42: 'pro' } },

@@ -42,7 +42,8 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   let lastSent: Promise<unknown> = Promise.resolve()
 
   const overrideOf = (key: string) => shown.get(key) ?? ''
-  const defaultTier = computed(() => shown.get(DEFAULT_KEY) || 'free')
+  /** Empty while it isn't known: another tier's price would be wrong. */
+  const defaultTier = computed(() => shown.get(DEFAULT_KEY) || (isLoaded.value ? 'free' : ''))
   const optionOf = (id: string) => options.value.find((option) => option.id === id)
 
   async function load() {
@@ -111,9 +112,9 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     chooseDefault: (tier: string) =>
       change(DEFAULT_KEY, tier, page.defaultSet(tierName(tier)), page.defaultFailed),
     setOverride,
-    /** Like `setOverride`, but sends nothing when the tier is already the character's. */
+    /** Like `setOverride`, but sends nothing when the tier is known to be the character's. */
     chooseFor: async (key: string, tier: string) => {
-      if (tier !== overrideOf(key)) await setOverride(key, tier)
+      if (!isLoaded.value || tier !== overrideOf(key)) await setOverride(key, tier)
     },
   }
 }

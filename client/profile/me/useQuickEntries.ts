@@ -2,6 +2,7 @@ import { onMounted, ref } from 'vue'
 import { type Fields, fieldsOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { tierName } from '../../account/flows/tierOptions.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { isRefusal } from '../../shell/requests/replies.ts'
 import { loadQuietly } from '../creditsRequest.ts'
 
 function tierLineOf(config: Fields) {
@@ -18,12 +19,12 @@ function backupLineOf({ success, plan, manual_allowed }: Fields) {
 
 /** The status lines beside the me page's entries for context tiers and backup. */
 export function useQuickEntries() {
-  const tierLine = ref(tierLineOf({}))
+  const tierLine = ref('')
   const backupLine = ref('')
 
   onMounted(async () => {
     const config = fieldsOf(await apiClient.getContextTier().catch(() => undefined))
-    if (config) tierLine.value = tierLineOf(config)
+    if (config && !isRefusal(config)) tierLine.value = tierLineOf(config)
   })
   onMounted(async () => {
     backupLine.value = backupLineOf(await loadQuietly('/backup/plan'))
