@@ -56,6 +56,16 @@ async function open(at: string) {
   return { ...mounted, type, draft, address: () => mounted.router.currentRoute.value.fullPath }
 }
 
+test('agents that could not be loaded are not said to be none, and can be asked for again', async () => {
+  const { service } = serviceWith()
+  service.answer({ 'GET /api/agent/profile/list': refused(500, {}) })
+  const { page, tap } = await open('/agent?tab=list')
+  expect(page.text()).not.toContain('还没有创建')
+  service.answer({ 'GET /api/agent/profile/list': { agents: [lan] } })
+  await tap('重试')
+  expect(page.text()).toContain('阿岚')
+})
+
 test('an edit keeps the fields that the form does not show, and the image mode is saved alone at once', async () => {
   const { service, stored } = serviceWith(lan)
   const { page, tap, type, address } = await open('/agent?tab=create&edit=a1&back=/moments')

@@ -117,6 +117,7 @@ export function useOwnStickers(isShown: () => boolean, select: (pick: StickerPic
   return {
     stickers,
     isLoading,
+    failure,
     isUploading,
     marked,
     startHold,

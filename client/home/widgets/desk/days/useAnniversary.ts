@@ -11,6 +11,7 @@ import { useOwnKey } from '../ownValue.ts'
 async function agentNames() {
   await agentStore.loadAgents(true)
   if (agentStore.loading) await agentStore.findAgent('') // Waits for a load that was already under way
+  if (!agentStore.loaded && !agentStore.agents.length) throw new Error('No list of agents')
   return agentStore.agents.map((agent) => textOf(agent.name) || textOf(recordOf(agent).agent_name))
 }
 
@@ -25,7 +26,7 @@ export function useAnniversary(isPreview: boolean) {
   const dateKey = useOwnKey('rerev_anniv_date')
   const name = ref(deviceStorage.text(nameKey) ?? '')
   const start = ref(deviceStorage.text(dateKey) ?? '')
-  /** Undefined until they are loaded. */
+  /** Undefined until they are loaded, and when that fails. */
   const names = ref<string[]>()
   const chosen = ref('')
 
@@ -48,8 +49,11 @@ export function useAnniversary(isPreview: boolean) {
     if (!start.value) startToday()
   }
   async function load() {
-    names.value = (await (isPreview ? characterNames() : agentNames()).catch(() => [])).filter(Boolean)
-    const [first] = names.value
+    names.value = await (isPreview ? characterNames() : agentNames()).then(
+      (all) => all.filter(Boolean),
+      () => undefined,
+    )
+    const [first] = names.value ?? []
     if (isPreview || name.value || !first) return
     chosen.value = first
     keepChosen()
