@@ -111,6 +111,7 @@ test.each([
   expect(screen.toast).toBe('配置加载失败')
   await screen.toggleStats()
   expect(screen.toast).toBe('战绩加载失败')
+  expect(screen.haveStatsFailed).toBe(true) // Else the page would seem to load for ever
 })
 
 test('only the newest decision takes taps', async () => {

@@ -27,6 +27,7 @@ function createAiGames() {
   const chosen = ref<Chosen>({})
   const session = shallowRef(sessionOf({}))
   const stats = shallowRef<AiGameStats>()
+  const haveStatsFailed = ref(false)
   const isBusy = ref(false)
   const [toast, showGameToast] = useBriefly('', TOAST_MS)
   /** Outdated whenever another game, or none, becomes the current one. */
@@ -176,7 +177,13 @@ function createAiGames() {
     }
     view.value = 'stats'
     stats.value = undefined
+    await loadStats()
+  }
+
+  async function loadStats() {
+    haveStatsFailed.value = false
     stats.value = statsOf((await client.stats().catch(() => undefined))?.stats)
+    haveStatsFailed.value = !stats.value
     if (!stats.value) showGameToast('战绩加载失败')
   }
 
@@ -221,6 +228,8 @@ function createAiGames() {
     chosen,
     session,
     stats,
+    haveStatsFailed,
+    loadStats,
     isBusy,
     toast,
     openGameSetup,
