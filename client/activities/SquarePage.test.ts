@@ -72,13 +72,17 @@ test('lists each activity once, and keeps a higher claw machine closed', async (
 })
 
 test("a list of activities that failed isn't shown as none, though the cloud answers everything else", async () => {
-  const { page, wait } = await openCentre({
+  const { page, tap, wait } = await openCentre({
     'GET */api/activities': refused(500, {}),
+    'GET */exchange-goods': refused(500, {}),
     'GET */daily-task/status': { success: true },
   })
   await wait(10_000)
   expect(page.text()).toContain(NOT_LOADED)
   expect(page.text()).not.toContain('暂无')
+  await tap('积分商城')
+  await wait(5000)
+  expect(page.text()).not.toContain('商城准备中')
 })
 
 test("a late detail doesn't take over the activity that was opened after it", async () => {

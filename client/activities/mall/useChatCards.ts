@@ -30,7 +30,7 @@ export function useChatCards(loadBalance: () => Promise<void>) {
 
   async function loadChatCardStatus() {
     const reply = await read(cloud('/api/activities/chatcard-status'), '获取畅聊卡状态失败:')
-    status.value = { ...chatCardStatusOf(reply), readAt: Date.now() }
+    if (reply) status.value = { ...chatCardStatusOf(reply), readAt: Date.now() }
   }
 
   async function openCardBag() {
