@@ -205,7 +205,7 @@ test('each turn is sent for the scene that the one before it has led to', async 
 test('a line for a scene that another device has left waits in the input, below the story as it is now', async () => {
   const { page, wait, texts, service } = await openStory(() => refused(409, { error: '看看现在到哪了' }))
   const playedOn = [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]
-  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, turn_count: 1 } } })
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, choices: ['上岸'], turn_count: 1 } } })
   await page.loadStory('a')
   service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: playedOn, turn_count: 2 } } })
   page.state.input = '问问阿婆'
@@ -213,6 +213,13 @@ test('a line for a scene that another device has left waits in the input, below 
   await wait(100)
   expect(service.bodies('POST */stream')).toMatchObject([{ turn_count: 1 }])
   expect([texts(), page.state.input]).toEqual([playedOn.map(({ text }) => text), '问问阿婆'])
+
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, choices: ['上岸'], turn_count: 1 } } })
+  await page.loadStory('a')
+  page.state.input = ''
+  page.pickChoice('上岸')
+  await wait(100)
+  expect(page.state.input).toBe('')
 })
 
 test('what was bought or taken back without an answer is shown as done', async () => {

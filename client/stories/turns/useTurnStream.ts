@@ -227,8 +227,9 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
-  /** Another device has changed the story: it is shown as it is now, and the line waits in the input. */
-  async function catchUp(id: string, signal: AbortSignal) {
+  /** Another device has changed the story: it is shown as it is now, and what was typed waits in the input. */
+  async function catchUp({ id, choices }: StoryRecord, signal: AbortSignal) {
+    if (choices.includes(keptText(id))) forgetLine(id)
     const story = await storyClient.read(id).catch(() => undefined)
     if (!story || signal.aborted) return
     patchStory(story, id)
@@ -285,7 +286,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     if (problem && !isRewrite && !isOutdated)
       failed.value = { id: story.id, before: story.turns.length, text: message }
     if (!problem) forgetLine(story.id)
-    if (isOutdated) afterReveal = () => catchUp(story.id, signal)
+    if (isOutdated) afterReveal = () => catchUp(story, signal)
     else if (isLost)
       afterReveal = () =>
         isRewrite ? readRewritten(story.id, signal) : readKept(story.id, story.turns.length, signal)
