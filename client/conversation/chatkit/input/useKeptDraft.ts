@@ -4,24 +4,42 @@ import { tabStorage } from '../../../kit/storage.ts'
 
 const screenOf = (address: string) => address.split('?', 1)[0]
 
-/** One part of what waits unsent in the chats, kept over a reload under its name in a record of the tab. */
+/** One part of what waits unsent in the chats. A record of the tab keeps it over a reload. */
 function keeperOf<T extends { length: number }>(
   key: 'rerev_draft' | 'rerev_draft_pictures',
   part: string,
   read: (stored: unknown) => T,
 ) {
+  const stored = [tabStorage.json(key)].flat().map(recordOf) // Earlier versions kept a single one
   /** What was left unsent, by chat. Another account begins with a new page. */
-  const left = new Map<string, T>()
-  const leftIn = (chat: string) => left.get(chat) ?? read(undefined)
+  const left = new Map(stored.map((one) => [textOf(one.place), read(one[part])]))
   /** The composers on the screen. */
   const shown = new Set<{ draft: Ref<T>; chat: () => string }>()
+
+  function store() {
+    const waiting = [...left].filter(([, { length }]) => length > 0)
+    const records = waiting.map(([place, value]) => ({ place, [part]: value }))
+    if (!tabStorage.setJson(key, records)) tabStorage.remove(key) // What was sent since must not come back
+  }
+
+  function leave(chat: string, value: T) {
+    left.set(chat, value)
+    store()
+  }
+
+  /** What waits in a chat that opens. From then on its composer holds it. */
+  function take(chat: string): T {
+    const value = left.get(chat) ?? read(undefined)
+    left.delete(chat)
+    store()
+    return value
+  }
 
   function useKept(draft: Ref<T>, chat: () => string) {
     const screen = screenOf(location.hash)
     function keepOverReload() {
       // A logout has left the chat already
-      if (draft.value.length && screenOf(location.hash) === screen)
-        tabStorage.setJson(key, { place: chat(), [part]: draft.value })
+      if (draft.value.length && screenOf(location.hash) === screen) leave(chat(), draft.value)
     }
     window.addEventListener('pagehide', keepOverReload)
     onScopeDispose(() => window.removeEventListener('pagehide', keepOverReload))
@@ -29,18 +47,16 @@ function keeperOf<T extends { length: number }>(
     const composer = { draft, chat }
     onMounted(() => {
       shown.add(composer)
-      const kept = recordOf(tabStorage.json(key))
-      tabStorage.remove(key)
-      if (kept.place === chat()) left.set(chat(), read(kept[part]))
-      if (!draft.value.length) draft.value = leftIn(chat())
+      const kept = take(chat())
+      if (!draft.value.length) draft.value = kept
     })
     watch(chat, (opened, before) => {
-      left.set(before, draft.value)
-      draft.value = leftIn(opened)
+      leave(before, draft.value)
+      draft.value = take(opened)
     })
     onBeforeUnmount(() => {
       shown.delete(composer)
-      left.set(chat(), draft.value)
+      leave(chat(), draft.value)
       draft.value = read(undefined) // The next chat may share it
     })
   }
@@ -49,7 +65,7 @@ function keeperOf<T extends { length: number }>(
   function change(chat: string, changed: (before: T) => T) {
     const open = [...shown].find((composer) => composer.chat() === chat)
     if (open) open.draft.value = changed(open.draft.value)
-    else left.set(chat, changed(leftIn(chat)))
+    else leave(chat, changed(take(chat)))
   }
 
   return { useKept, change }
