@@ -365,7 +365,11 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
   const png = { type: 'image/png', bytes: Buffer.from('png') }
   for (const purpose of ['moment', 'uploaded', 'user-avatar'])
     user.store.use(files).add(user.account, { purpose, ...png }, Date.now())
+  const voice = await user.call('/api/mimo-tts/voice-design/publish', { name: '晨雾', desc: '温柔的女声' })
   await user.call('/api/user/reset', undefined, { method: 'DELETE' })
+  expect(user.all(`select id, is_listed from voice where account_id = ${user.account}`)).toEqual([
+    { id: voice.id, is_listed: 1 },
+  ])
   // What the user posted or sent is gone; what belongs to the user stays
   expect(
     user.all(`select purpose from file where account_id = ${user.account} and character_id is null`),

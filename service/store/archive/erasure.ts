@@ -44,7 +44,8 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
       .map((rows) => ({ ...rows, where: `${rows.where} and ${condition}` }))
 
   const content = [...store.use(archivedTables).map(({ name }) => name), 'credit_entry', 'seeded_row']
-  const keptByReset = [...settingTables, 'file']
+  // Voices were paid for, and belong to no character
+  const keptByReset = [...settingTables, 'file', 'voice']
   return {
     clear: [...among(ofAccount, chatTables), ...among(ofAccount, ['file'], isChatFile)],
     reset: [

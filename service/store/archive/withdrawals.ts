@@ -9,9 +9,7 @@ const publicIds: Partial<Record<string, string>> = { plaza_role: 'public_id', st
 export function withdrawals({ db }: Store) {
   const add = db.prepare('insert or ignore into withdrawn values (?, ?)')
   const addAll = db.prepare(`
-    insert or ignore into withdrawn
-    select account_id, id from voice where account_id = ?1
-    union select account_id, id from story_upload where account_id = ?1`)
+    insert or ignore into withdrawn select account_id, id from story_upload where account_id = ?`)
   const has = db.prepare('select 1 from withdrawn where account_id = ? and id = ?')
   const forget = db.prepare('delete from withdrawn where account_id = ? and id = ?')
   const voices = db.prepare(`
@@ -20,7 +18,7 @@ export function withdrawals({ db }: Store) {
 
   return {
     note: (account: number, id: string) => void add.run(account, id),
-    /** Before a reset, which leaves the published roles. */
+    /** Before a reset, which leaves the published roles and voices. */
     noteAll: (account: number) => void addAll.run(account),
     /** The author publishes under this id again. */
     forget: (account: number, id: string) => void forget.run(account, id),
