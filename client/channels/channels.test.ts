@@ -107,6 +107,21 @@ test('a channel that another device has bound is shown, and keeps its character'
   expect(page.text()).toContain('苏晚')
 })
 
+test('a character chosen for QQ speaks there only as the account has it, not as this device remembers', async () => {
+  autoReadStore.setAutoReadFor('a1', true, true)
+  const service = fakeService({
+    'GET /api/qq/state': { bound: true, roleId: '' },
+    'GET /api/qq/roles': { roles: [{ slug: 'agent:a1', name: '苏晚', type: 'agent' }] },
+    'GET /api/chat/a1/auto-read': { auto_read: false },
+    'POST /api/qq/role': { ok: true },
+  })
+  const { tap } = await mountScreen(QqBind)
+  await tap('未选角色')
+  await tap('苏晚')
+  await tap('保存角色')
+  expect(service.bodies('POST /api/qq/role')).toEqual([{ slug: 'agent:a1', autoRead: false }])
+})
+
 test('the voice switch of QQ leaves the character that another device has chosen', async () => {
   const bound = { bound: true, roleId: 'agent:a1', autoRead: false }
   const service = fakeService({ 'GET /api/qq/state': bound, 'POST /api/qq/role': { ok: true } })

@@ -89,9 +89,12 @@ function createQq() {
 
   async function saveQqRole() {
     const slug = page.selected
+    const character = agentIdOf(slug) || slug
     qq.isSaving = true
     await attempt(async () => {
-      await qqClient.saveRole(slug, autoReadStore.isAutoRead(agentIdOf(slug) || slug))
+      // Speech costs credits: another device may have switched it off
+      await autoReadStore.hydrateFromBackend(character)
+      await qqClient.saveRole(slug, autoReadStore.isAutoRead(character))
       await loadQqState()
       page.isPicking = false
       page.showPanelTipOnce()
