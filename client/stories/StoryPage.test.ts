@@ -222,6 +222,24 @@ test('a line for a scene that another device has left waits in the input, below 
   expect(page.state.input).toBe('')
 })
 
+test.each([
+  ['往前走', ''],
+  ['回头看', '回头看'],
+])(
+  'a turn that is still written when "%s" is sent appears all the same, and "%s" waits in the input',
+  async (line, waiting) => {
+    const { page, wait, texts, service } = await openStory(() => refused(409, { error: '这一轮还在写' }))
+    service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, status: 'writing' } } })
+    await page.sendTurn(line)
+    await wait(100)
+    expect([texts(), page.state.input]).toEqual([['上船', '旧的回答'], line])
+    const written = [...turns, { role: 'user', text: '往前走' }, { role: 'narration', text: '船来了' }]
+    service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: written, status: 'playing' } } })
+    await wait(4000)
+    expect([texts()?.at(-1), page.state.input]).toEqual(['船来了', waiting])
+  },
+)
+
 test('what was bought or taken back without an answer is shown as done', async () => {
   const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))
   const shop = { id: 'a', turns, state: { props: { candle: 1 } } }

@@ -193,7 +193,12 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
    * Once its first words were sent, a turn is written to its end and paid, also without a connection. Answers whether it
    * appeared.
    */
-  async function awaitTurn(id: string, isWritten: (story: StoryRecord) => boolean, signal: AbortSignal) {
+  async function awaitTurn(
+    id: string,
+    isWritten: (story: StoryRecord) => boolean,
+    signal: AbortSignal,
+    onFound = joined.turnFound,
+  ) {
     for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
       const story = await storyClient.read(id).catch(() => undefined)
       if (signal.aborted) return false
@@ -201,7 +206,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
         forgetLost(id)
         patchStory(story, id)
         showChapterEnd(story)
-        joined.turnFound?.()
+        onFound?.()
         scrollToEnd()
         return true
       }
@@ -227,15 +232,21 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
-  /** Another device has changed the story: it is shown as it is now, and what was typed waits in the input. */
+  /**
+   * The story has changed, or an earlier turn is still being written: it is shown as it is, and then with that turn. The
+   * line that was typed waits in the input, unless that turn is its own.
+   */
   async function catchUp({ id, choices }: StoryRecord, signal: AbortSignal) {
     if (choices.includes(keptText(id))) forgetLine(id)
-    const story = await storyClient.read(id).catch(() => undefined)
-    if (!story || signal.aborted) return
-    patchStory(story, id)
-    if (story.god) state.possessed = story.god.attach
-    else state.input ||= keptLine(story)
-    scrollToEnd()
+    function takeStory() {
+      const { story } = state
+      if (story?.god) state.possessed = story.god.attach
+      else if (story && keptLine(story)) state.input ||= keptText(id)
+      else if (state.input === keptText(id)) state.input = ''
+    }
+    await awaitTurn(id, () => true, signal, takeStory)
+    if (state.story?.status === 'writing')
+      await awaitTurn(id, ({ status }) => status !== 'writing', signal, takeStory)
   }
 
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
