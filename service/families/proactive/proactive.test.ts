@@ -91,6 +91,22 @@ test('a task is sent at its minute and only once, also over a restart', async ()
   expect(count('明早见')).toBe(1)
 })
 
+test('the words of a sent message go with the chats, and its sending still counts', async () => {
+  const { ask, at, switchOn, addTask, status } = await withAgent()
+  await switchOn()
+  await addTask('08:10', '起床了')
+  await addTask('08:20', '出门了')
+  await at('5 08:10')
+  await ask('/api/user/clear-all', undefined, { method: 'DELETE' })
+  expect(await ask('/api/proactive/collect')).toMatchObject({ messages: [] })
+  const { tasks } = (await ask('/api/proactive/schedule/a1')) as unknown as { tasks: ScheduledTask[] }
+  expect(tasks.filter(({ user_added }) => user_added)).toMatchObject([
+    { content: '', status: 'sent' },
+    { content: '出门了', status: 'pending' },
+  ])
+  expect((await status())?.unreplied_count).toBe(1)
+})
+
 test('a weekly task is sent on its days, and weeks without the service bring no flood', async () => {
   const { ask, at, count, switchOn, restartAt } = await withAgent()
   await switchOn()

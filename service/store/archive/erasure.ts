@@ -29,6 +29,13 @@ const rememberMessages = `
   insert or ignore into removed_message select character_id, at from chat_message
   where character_id in (select character_id from agent) and `
 
+/** What a character sent by itself stands in the chat, too. The rows stay, since they count what it has sent. */
+const blankSentMessages = {
+  clear: `update planned_message set content = '' where status = 'sent'
+    and character_id in (select id from character where account_id = ?)`,
+  chat: "update planned_message set content = '' where status = 'sent' and character_id = ?",
+}
+
 /** The rows that each kind of erasure removes, children before their parents. */
 function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Rows[]> {
   const owned = store.use(schema).accountTables().toReversed()
@@ -117,6 +124,7 @@ export function erasure(store: Store) {
         if (kind === 'character') return store.use(characters).remove(id)
         for (const { name, where } of erased[kind])
           for (const step of removalOf(kind, name, where)) step.run(id)
+        if (kind === 'clear' || kind === 'chat') db.prepare(blankSentMessages[kind]).run(id)
       }),
     /** Between `open` and `close` an erasure is on record, so that it outlives a kill. */
     open: (account: number, kind: AccountErasure) => void open.run(account, kind),

@@ -56,7 +56,7 @@ export function plannedMessages({ db }: Store) {
   )
   const collect = db.prepare(`
     update planned_message set is_collected = 1
-    where status = 'sent' and kind != 'idle' and not is_collected
+    where status = 'sent' and kind != 'idle' and not is_collected and content != ''
       and character_id in (select id from character where account_id = ?)
     returning *`)
   const forgetBefore = db.prepare('delete from planned_message where character_id = ? and due_at < ?')
