@@ -26,7 +26,7 @@ const post = raw((path: string, body: Fields, key: string) => [
 const GIFT = '/api/gift/send'
 const ORDER = '/api/shop/order'
 
-const purposeOf = (...parts: [path: string, target: string]) => parts.join('_')
+const purposeOf = (path: string, target: string) => [path, target].join('_')
 
 /**
  * Purchases of one kind for one receiver. One whose answer was lost is sent as it was the last time, with the consent
