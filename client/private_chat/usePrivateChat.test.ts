@@ -118,6 +118,20 @@ test('a reply that the service wrote in spite of a lost connection arrives, and 
   expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '在呢']])
 })
 
+test('a reply that arrives while its lost request is repeated leaves no notice of a failure', async () => {
+  const { chat, say, service, texts, wait } = await openChat({ [REPLY]: offline })
+  service.answer({
+    'GET /api/agent/history': () => {
+      const [question] = chat.history.messages.value
+      const reply = question && { ...question, role: 'assistant', content: '在呢', id: question.id + 1 }
+      return { messages: reply ? [question, reply] : [], isWriting: false }
+    },
+  })
+  await say('你好', 9000)
+  await wait(40_000)
+  expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '在呢']])
+})
+
 test('a cut stream keeps the text and the pictures that came', async () => {
   const events = [words('一。二'), { type: 'images', images: '/api/a.png' }]
   const { chat, say, texts } = await openChat({ [REPLY]: () => dataLines(events, { isCut: true }) })

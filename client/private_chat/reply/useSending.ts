@@ -40,10 +40,13 @@ export function useSending(chat: ChatState) {
   let missed: number | undefined
   onScopeDispose(() => running?.abort())
 
-  // The service may have written the reply all the same, and gives it with its other messages
-  watch(history.messages, (list) => {
-    const last = list.at(-1)
-    if (missed === undefined || last?.role !== 'assistant' || last.id < missed) return
+  /** The service may have written the reply all the same, and gives it with its other messages. */
+  function isAnswered(id = Infinity) {
+    const last = history.messages.value.at(-1)
+    return last?.role === 'assistant' && last.id >= id
+  }
+  watch(history.messages, () => {
+    if (!isAnswered(missed)) return
     missed = undefined
     failureText.value = ''
   })
@@ -83,7 +86,7 @@ export function useSending(chat: ChatState) {
     if (!history.has(body.message_id)) return // Taken back meanwhile
     missed = undefined
     const failure = await attempt(body)
-    if (!failure) return
+    if (!failure || isAnswered(body.message_id)) return
     failureText.value = failure
     missed = body.message_id
   }
