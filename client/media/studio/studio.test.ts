@@ -139,7 +139,7 @@ test('a description whose rewriting got lost is there again, and nobody is asked
   expect(holdsUnsaved()).toBe(true)
 })
 
-test('a clone whose answer was lost is asked for again with its sample; a refused one uploads anew', async () => {
+test('a clone whose answer was lost is asked for again as the same; a refused one uploads anew', async () => {
   let uploads = 0
   const { cloning, service, wait } = await openStudio({
     'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
@@ -153,6 +153,8 @@ test('a clone whose answer was lost is asked for again with its sample; a refuse
   }
   await samples()
   expect(await samples()).toEqual(new Set(['sample1']))
+  const keys = service.sent('POST */clone').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(new Set(keys).size).toBe(1)
   service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
   await samples()
   expect(await samples()).toEqual(new Set(['sample1', 'sample2']))

@@ -32,8 +32,8 @@ export const studioClient = {
     idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice), '发布失败')).id),
   upload: async (sample: File) =>
     textOf((await accepted(apiClient.mimoUpload(sample, sample.name || 'sample'), '上传失败')).object_key),
-  clone: async (voice: NewVoice & { sample_key: string }) =>
-    idOf((await accepted(apiClient.mimoClone(voice), '提交克隆失败')).id),
+  clone: async (voice: NewVoice & { sample_key: string }, key: string) =>
+    idOf((await accepted(apiClient.mimoClone(voice, key), '提交克隆失败')).id),
   unpublish: (id: string, type: string, creator: string) =>
     accepted(apiClient.mimoUnpublish(id, type, creator), '下架失败'),
   remove: (id: string) => accepted(apiClient.mimoDeleteVoice(id), '删除失败'),

@@ -171,7 +171,10 @@ export const apiClient = {
     (file: File, name: string = file.name) => ['POST', '/api/mimo-tts/upload', formOf('file', file, name)],
     slow,
   ),
-  mimoClone: json((voice: object) => ['POST', '/api/mimo-tts/clone', voice], slow),
+  mimoClone: json(
+    (voice: object, key: string) => ['POST', '/api/mimo-tts/clone', voice, { 'Idempotency-Key': key }],
+    slow,
+  ),
   mimoOneShot: json((voice: object) => ['POST', '/api/mimo-tts/one-shot', voice], slow),
   mimoVoiceDesign: audio((desc: string) => ['POST', '/api/mimo-tts/voice-design', { desc }], slow),
   mimoVoiceDesignPublish: json(

@@ -1,9 +1,11 @@
 import { reactive, shallowRef } from 'vue'
 import { adultsOnly } from '../../../../contract/account/identity.ts'
 import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/chat/publicVoice.ts'
+import { newKey } from '../../../kit/ids.ts'
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
@@ -22,8 +24,8 @@ export function useCloning(catalogue: Catalogue) {
   const file = shallowRef<File>()
   const result = shallowRef<CloneResult>()
   const { write, isBusy: isCloning } = useWrite()
-  /** A clone whose answer was lost is asked for again with the same sample, so that it isn't paid twice. */
-  let unanswered: { recording: File; sample_key: string } | undefined
+  /** A clone whose answer was lost is asked for again with the same sample and key, so that it isn't paid twice. */
+  let unanswered: { recording: File; sample_key: string; key: string } | undefined
 
   function pickCloneFile(picked?: File) {
     const isRefused = picked && isVideo(picked)
@@ -46,14 +48,15 @@ export function useCloning(catalogue: Catalogue) {
     await fetchProfilePhone()
     if (recording.size > LARGEST_VOICE_SAMPLE) return showToast('文件超过 10MB 限制', 'error')
     showToast('正在上传音频…', 'info')
-    const sample_key =
-      unanswered?.recording === recording
-        ? unanswered.sample_key
-        : await studioClient.upload(await convertCloneSample(recording))
-    unanswered = { recording, sample_key }
+    if (unanswered?.recording !== recording) {
+      const sample_key = await studioClient.upload(await convertCloneSample(recording))
+      unanswered = { recording, sample_key, key: newKey('clone-') }
+    }
+    const { sample_key, key } = unanswered
     const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
-    const id = await studioClient.clone(voice).catch((failure) => {
-      if (failure instanceof Refusal) unanswered = undefined
+    const id = await studioClient.clone(voice, key).catch((failure) => {
+      if (!(failure instanceof Refusal)) throw new Error(MAYBE_PAID)
+      unanswered = undefined
       throw failure
     })
     unanswered = undefined
