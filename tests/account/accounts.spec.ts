@@ -85,6 +85,7 @@ test('the next account sees nothing of the previous one, who finds everything ag
   await page.reload()
   await open(page, '/private-chat?aid=a1700000000002&noGreet=1')
   await expect(page.getByText('只告诉你一个人')).toBeVisible()
+  await page.getByRole('textbox').fill('还没发出去的话')
   const before = await kept(page)
   expect(before.spoken).toEqual(['|外婆|晚安'])
 
@@ -101,6 +102,7 @@ test('the next account sees nothing of the previous one, who finds everything ag
   expect(JSON.stringify(foreign)).not.toMatch(/只告诉你|深夜食堂|试聊|secret|外婆|妈妈|red|true/)
   await open(page, '/private-chat?aid=a1700000000002&noGreet=1')
   await expect(page.getByText('和 苏晚 说说话吧')).toBeVisible()
+  await expect(page.getByRole('textbox')).toHaveValue('')
   await page.getByRole('button', { name: '暂不授权' }).click()
   await page.evaluate(() => localStorage.setItem('rerev_note_v1', '客人的便签'))
 
