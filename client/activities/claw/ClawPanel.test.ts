@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type FakeRoutes, fakeService, heldAnswer, offline } from '../../testing/fakeService.ts'
+import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 
 const DIVE_MS = 4000
@@ -137,4 +137,18 @@ test('a claim that is refused late does not end the next paid dive', async () =>
   claim.give({ success: true, won: false })
   await wait(DIVE_MS)
   expect(page.find('.cc-action').text()).toBe('投放')
+})
+
+test('while the price of a coin is unknown, none is named and no coin is sold', async () => {
+  const { service, page, tap, wait } = await openMachine({ 'GET */claw-config': refused(500) })
+  await tap('投币')
+  expect(page.text()).not.toMatch(/\d 积分 \/|每次 \d/)
+  expect(page.findAll('[role="dialog"]')).toHaveLength(1)
+  service.answer({ 'GET */claw-config': { success: true, config: { cost: 10 }, prizes: [prize] } })
+  await tap('关闭')
+  await wait(1000)
+  await tap('小机器')
+  await wait(1000)
+  await tap('投币')
+  expect(page.text()).toContain('投币（10 积分 / 枚）')
 })

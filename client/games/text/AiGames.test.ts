@@ -4,6 +4,7 @@ import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import AiGames from './AiGames.vue'
 import { bubbleText, decisionText, displayText } from './cleaning.ts'
 import { afterMove, currentChoices, sessionOf } from './session.ts'
+import { costLines } from './setupRules.ts'
 import { provideAiGames } from './useAiGames.ts'
 
 const pending = {
@@ -109,6 +110,7 @@ test.each([
   serve({ 'GET /api/games-text/options': failure, 'GET /api/games-text/stats': failure })
   const screen = await started()
   expect(screen.toast).toBe('配置加载失败')
+  expect(costLines('turtle', screen.options)).toEqual([expect.stringContaining('开局 -2 积分')])
   await screen.toggleStats()
   expect(screen.toast).toBe('战绩加载失败')
   expect(screen.haveStatsFailed).toBe(true) // Else the page would seem to load for ever

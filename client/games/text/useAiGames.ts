@@ -1,6 +1,7 @@
 import { type InjectionKey, provide, reactive, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Fields, numberOf, textOf } from '../../../contract/fields.ts'
+import { textGamePrices } from '../../../contract/money/prices.ts'
 import type { AiGameInfo, AiGameStats, PendingAiGame } from '../../../contract/play/textGames.ts'
 import { injected } from '../../kit/injected.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
@@ -16,6 +17,8 @@ import { useLobby } from './useLobby.ts'
 import { useMoves } from './useMoves.ts'
 
 const TOAST_MS = 1900
+/** Until the service has told the options of a game, or when it can't. */
+const untold = { cost: { open: textGamePrices.opening } }
 
 function createAiGames() {
   const route = useRoute()
@@ -23,7 +26,7 @@ function createAiGames() {
   const lobby = useLobby()
   const view = ref<'list' | 'setup' | 'play' | 'stats'>('list')
   const game = shallowRef<AiGameInfo>()
-  const options = shallowRef(optionsOf({}))
+  const options = shallowRef(optionsOf(untold))
   const chosen = ref<Chosen>({})
   const session = shallowRef(sessionOf({}))
   const stats = shallowRef<AiGameStats>()
@@ -43,7 +46,7 @@ function createAiGames() {
   function turnTo(next: AiGameInfo | undefined) {
     isCurrent = latestGame.begin()
     game.value = next
-    options.value = optionsOf({})
+    options.value = optionsOf(untold)
     chosen.value = {}
     hasOptions = false
     session.value = sessionOf({})
