@@ -9,8 +9,10 @@ import { knownContacts } from '../../store/accounts/knownContacts.ts'
 import { type AccountErasure, erasure } from '../../store/archive/erasure.ts'
 import { incomingFolder } from '../../store/archive/restoration.ts'
 import { characters } from '../../store/characters/characters.ts'
+import { voices } from '../../store/characters/voices.ts'
 import { localDay } from '../../store/localTime.ts'
 import { conversations } from '../chat/conversations.ts'
+import { silenceRoles } from '../plaza/deletedVoices.ts'
 import { roleFiles } from '../plaza/roleFiles.ts'
 
 /**
@@ -36,6 +38,8 @@ export function eraseAccount(service: Service, account: number, kind: AccountEra
     await backupCloud(service, account).removeAll()
     const { phone, email } = store.use(accounts).byId(account) ?? {}
     forgetTexts(service, [phone ?? [], email ?? []].flat())
+    // Other users' public roles may speak in the account's voices
+    for (const { id, is_mine } of store.use(voices).listedFor(account)) if (is_mine) silenceRoles(service, id)
   }
 
   return store.use(bulkWork).run(account, async () => {

@@ -194,14 +194,17 @@ test('refused and waiting roles show only to their author, and a refused edit le
   expect(runCommand(store, ['plaza'])).toContain('【广告引流】')
 })
 
-test('nothing public speaks in a voice that its owner has deleted', async () => {
+test.each([
+  { deleted: 'the voice', method: 'DELETE', path: '/api/mimo-tts/voices/:id', body: undefined },
+  { deleted: 'the account', method: 'POST', path: '/api/user/delete-account', body: { confirm: true } },
+])('nothing public speaks in a voice once its owner has deleted $deleted', async ({ method, path, body }) => {
   const { user, browser, stored, id } = openPlaza()
-  const author = user()
-  const studio = browser(author)
+  const [owner, author] = [user(), user()]
+  const studio = browser(owner)
   const voice = await studio('/api/mimo-tts/voice-design/publish', { name: '夜灯', desc: '温柔的女声' })
   await author.publish({ id, greeting: '你好', voice: { id: voice.id, name: '夜灯', source: 'voicedesign' } })
   expect((await stored(`${id}/greeting.wav`)).status).toBe(200)
-  await studio(`/api/mimo-tts/voices/${String(voice.id)}`, undefined, { method: 'DELETE' })
+  await studio(path.replace(':id', String(voice.id)), body, { method })
   expect((await stored(`${id}/greeting.wav`)).status).toBe(404)
   expect(await user().list()).toMatchObject([
     { greeting: '你好', greeting_audio: '', voice: '', attach_voice: null },
