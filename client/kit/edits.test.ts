@@ -26,6 +26,18 @@ test('a later read brings what was changed elsewhere, and keeps what the user is
   expect(edits.changes()).toEqual({ name: '大满' })
 })
 
+test('what was sent without an answer may be stored, so that taking it back is a change', () => {
+  const { form, edits } = openForm()
+  edits.read({ name: '小满', bio: '看海' })
+  edits.leftUnanswered({ bio: '看海\n秘密' })
+  expect([form.bio, edits.changes()]).toEqual(['看海', { bio: '看海' }])
+  const merge = edits.lineMerge('bio')
+  expect(merge('看海\n秘密', '看海')).toBe('看海')
+  expect(merge('看海\n学到的', '看海')).toBe('看海\n学到的')
+  edits.saved({ bio: '看海' })
+  expect(edits.changes()).toEqual({})
+})
+
 test('a field that was not read can be filled by the user, but not emptied', () => {
   const { edits } = openForm()
   edits.edit({ name: '小雨', bio: '' })

@@ -7,20 +7,35 @@ import { shallowReactive } from 'vue'
 export function trackEdits<Form extends object>(form: Form) {
   /** The stored value of each field that was read, as JSON. */
   const stored = shallowReactive(new Map<keyof Form, string>())
+  /** What was sent and not answered, as JSON: it may be stored, so that also the old value is a change. */
+  const unanswered = shallowReactive(new Map<keyof Form, string>())
   const jsonOf = (value: unknown) => JSON.stringify(value) ?? ''
-  const isEdited = (field: keyof Form) => stored.has(field) && jsonOf(form[field]) !== stored.get(field)
+  const isEdited = (field: keyof Form) =>
+    unanswered.has(field) || (stored.has(field) && jsonOf(form[field]) !== stored.get(field))
 
   /** These values are now stored. The form keeps what it shows. */
   function saved(fields: Partial<Form>) {
-    for (const field of Object.keys(fields) as (keyof Form)[]) stored.set(field, jsonOf(fields[field]))
+    for (const field of Object.keys(fields) as (keyof Form)[]) {
+      stored.set(field, jsonOf(fields[field]))
+      unanswered.delete(field)
+    }
   }
 
   return {
     isRead: (field: keyof Form) => stored.has(field),
-    /** The stored value of a field that was read. */
-    valueRead: <Field extends keyof Form>(field: Field) =>
-      JSON.parse(stored.get(field) ?? 'null') as Form[Field],
+    /** Puts the user's text onto the one that is stored by the time of the save. Got before the form may change. */
+    lineMerge(field: keyof Form) {
+      const before = JSON.parse(stored.get(field) ?? '""') as string
+      const sent = unanswered.get(field)
+      return (now: string, typed: string) =>
+        jsonOf(now) === sent ? typed : withLineEdits(now, before, typed)
+    },
     saved,
+    /** These values were sent, and no answer came. */
+    leftUnanswered(fields: Partial<Form>) {
+      for (const field of Object.keys(fields) as (keyof Form)[])
+        if (stored.has(field)) unanswered.set(field, jsonOf(fields[field]))
+    },
     /** Shows fields as they were read, except where the user has changed them since an earlier read. */
     read(fields: Partial<Form>) {
       const untouched = Object.entries(fields).filter(([field]) => !isEdited(field as keyof Form))
@@ -40,7 +55,10 @@ export function trackEdits<Form extends object>(form: Form) {
       return copyOf(Object.fromEntries(edited) as Partial<Form>)
     },
     /** Another record is about to be read into the form. */
-    forget: () => stored.clear(),
+    forget() {
+      stored.clear()
+      unanswered.clear()
+    },
   }
 }
 

@@ -3,11 +3,11 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Agent } from '../../../contract/characters/agent.ts'
 import { useGeneratedPictures } from '../../characters/shared/useGeneratedPictures.ts'
 import { usePortrait } from '../../characters/shared/usePortrait.ts'
-import { trackEdits, withLineEdits } from '../../kit/edits.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { failureText } from '../../shell/requests/replies.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { CREATE_BACK_KEY } from '../../shell/router.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
@@ -96,13 +96,13 @@ export function useAgentEditor(page: AgentPageState) {
   async function saveChanges(id: string, fields: ReturnType<typeof edits.changes>) {
     const texts = longTexts.flatMap((field) => {
       const typed = fields[field]
-      return typed === undefined ? [] : { field, typed, before: edits.valueRead(field) }
+      return typed === undefined ? [] : { field, typed, merge: edits.lineMerge(field) }
     })
     if (texts.length > 0) await agentStore.loadAgents(true)
     const stored = agentStore.getAgentById(id)
-    const whole = texts.map(({ field, typed, before }) => [
+    const whole = texts.map(({ field, typed, merge }) => [
       field,
-      stored ? withLineEdits(formOf(stored)[field], before, typed) : typed,
+      stored ? merge(formOf(stored)[field], typed) : typed,
     ])
     const updatedAt = new Date().toISOString()
     return agentStore.patchAgent(id, { ...fields, ...Object.fromEntries(whole), updatedAt })
@@ -117,7 +117,11 @@ export function useAgentEditor(page: AgentPageState) {
     const isCurrent = latest.begin()
     const fields = id ? edits.changes() : formFields()
     const save = () => (id ? saveChanges(id, fields) : agentStore.saveAgent(newRecord()))
-    if (!(await write(save, tellSaveFailure))) return
+    const tell = (failure: unknown) => {
+      if (!(failure instanceof Refusal) && id && id === editingId.value) edits.leftUnanswered(fields)
+      tellSaveFailure(failure)
+    }
+    if (!(await write(save, tell))) return
     void page.reloadAgentList()
     showPageNotice(id ? `✅ 智能体「${name}」更新成功！` : `🎉 智能体「${name}」创建成功！`)
     if (id !== editingId.value) return // Another agent was opened meanwhile

@@ -68,6 +68,23 @@ test.each(['persona', 'memory'] as const)(
   },
 )
 
+test('what was taken out after a save without an answer is taken out of the character too', async () => {
+  const { service, editor, save, updates, wait } = await openEditor()
+  service.answer({ 'PUT /api/skills/:slug': () => Promise.reject(new TypeError('Failed to fetch')) })
+  editor.form.memory = '一起看过海\n秘密'
+  await save()
+  await wait(20_000)
+  expect(editor.outcome.value?.isDone).toBe(false)
+  service.answer({
+    'PUT /api/skills/:slug': { success: true },
+    'GET */memory': { content: '一起看过海\n秘密' },
+  })
+  editor.form.memory = '一起看过海'
+  await save()
+  expect(updates().at(-1)).toEqual({ memory: '一起看过海' })
+  expect(editor.outcome.value?.isDone).toBe(true)
+})
+
 test('a refused update ends the save as a failure', async () => {
   const { service, editor, save, updates } = await openEditor({
     'PUT /api/skills/:slug': { error: '内容太长' },

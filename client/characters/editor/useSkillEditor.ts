@@ -1,16 +1,16 @@
 import { type InjectionKey, provide, reactive, ref } from 'vue'
 import type { ImageSharing } from '../../../contract/characters/skill.ts'
 import { recordOf } from '../../../contract/fields.ts'
-import { trackEdits, withLineEdits } from '../../kit/edits.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { failureText } from '../../shell/requests/replies.ts'
+import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { editorClient } from './editorClient.ts'
-import { emptyForm, fieldsOfMeta, type LongText, longTexts } from './skillForm.ts'
+import { emptyForm, fieldsOfMeta, type LongText, longTexts, type SkillForm } from './skillForm.ts'
 import { useAvatarDraft } from './useAvatarDraft.ts'
 import { useEditorPictures } from './useEditorPictures.ts'
 
@@ -77,12 +77,26 @@ export function useSkillEditor() {
     if (!holdsEdits() || (await mayDiscard())) await open(slug.value)
   }
 
+  async function send(owner: string, fields: Partial<SkillForm>, typed = fields) {
+    try {
+      await editorClient.update(owner, fields)
+    } catch (failure) {
+      if (!(failure instanceof Refusal) && owner === slug.value) edits.leftUnanswered(typed)
+      throw failure
+    }
+  }
+
   /** While the editor is open the character learns, the memory page deletes entries, and another device writes. */
-  async function saveLongText(owner: string, field: LongText, typed: string, before: string) {
+  async function saveLongText(
+    owner: string,
+    field: LongText,
+    typed: string,
+    merge: ReturnType<typeof edits.lineMerge>,
+  ) {
     const { content } = recordOf(await readers[field](owner))
     if (typeof content !== 'string') throw new Error('现在的内容没有读到，请再试一次')
-    const text = withLineEdits(content, before, typed)
-    await editorClient.update(owner, { [field]: text })
+    const text = merge(content, typed)
+    await send(owner, { [field]: text }, { [field]: typed })
     if (owner !== slug.value) return
     edits.saved({ [field]: typed })
     if (form[field] === typed) edits.read({ [field]: text })
@@ -93,17 +107,17 @@ export function useSkillEditor() {
     const owner = slug.value
     // Taken now, since another character may be opened while the requests run
     const { persona, memory, ...fields } = edits.changes()
-    const before = { persona: edits.valueRead('persona'), memory: edits.valueRead('memory') }
+    const merges = { persona: edits.lineMerge('persona'), memory: edits.lineMerge('memory') }
     outcome.value = undefined
     isSaving.value = true
     try {
       await avatar.uploadPending()
       if (Object.values(fields).some((value) => value !== undefined)) {
-        await editorClient.update(owner, fields)
+        await send(owner, fields)
         if (owner === slug.value) edits.saved(fields)
       }
       for (const [field, typed] of Object.entries({ persona, memory }) as [LongText, string | undefined][])
-        if (typed !== undefined) await saveLongText(owner, field, typed, before[field])
+        if (typed !== undefined) await saveLongText(owner, field, typed, merges[field])
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
       const why = failureText(failure, '网络错误')

@@ -56,3 +56,27 @@ test('an entry keeps what another device has written into it since it was read',
   await wait(300)
   expect(service.bodies('PATCH */n1')).toMatchObject([{ content: '怕黑\n喜欢绿茶\n对花生过敏' }])
 })
+
+test('what was corrected after a save without an answer replaces what that save has stored', async () => {
+  const listed = (content: string) => ({ items: [{ id: 'n1', content, source_type: 'manual' }] })
+  const service = fakeService({
+    'GET /api/user-memories': listed('怕黑'),
+    'GET /api/agent-memories/summary': { roles: [] },
+    'PATCH /api/user-memories/n1': () => Promise.reject(new TypeError('Failed to fetch')),
+  })
+  const { page, tap, wait } = await mountScreen(MemoryPage)
+  await wait(300)
+  await page.get('.memory-card').trigger('click')
+  await tap('编辑')
+  await page.get('textarea').setValue('怕猫')
+  await tap('保存')
+  await wait(20_000)
+  service.answer({
+    'GET /api/user-memories': listed('怕猫'),
+    'PATCH /api/user-memories/n1': { success: true },
+  })
+  await page.get('textarea').setValue('怕狗')
+  await tap('保存')
+  await wait(300)
+  expect(service.bodies('PATCH */n1').at(-1)).toMatchObject({ content: '怕狗' })
+})

@@ -1,6 +1,6 @@
 import { computed, type InjectionKey, nextTick, provide, reactive, ref } from 'vue'
 import type { MemoryRoleSummary, UserMemory } from '../../../contract/characters/memories.ts'
-import { withLineEdits } from '../../kit/edits.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { useViewBack } from '../../shell/frame/viewBack.ts'
@@ -22,7 +22,8 @@ function memoryPageState(scrollToTop: () => void) {
   const filter = ref<SourceFilter>('all')
   const openSlug = ref('')
   const search = ref('')
-  const editor = reactive({ isOpen: false, id: '', text: '', before: '' })
+  const editor = reactive({ isOpen: false, id: '', text: '' })
+  const edits = trackEdits(editor)
   const detail = reactive<{ isOpen: boolean; entry?: UserMemory; owner?: MemoryRoleSummary }>({
     isOpen: false,
   })
@@ -69,21 +70,24 @@ function memoryPageState(scrollToTop: () => void) {
   function openEditor(entry?: UserMemory) {
     detail.isOpen = false
     const text = entry?.content ?? ''
-    Object.assign(editor, { isOpen: true, id: entry?.id ?? '', text, before: text })
+    Object.assign(editor, { isOpen: true, id: entry?.id ?? '', text })
+    edits.forget()
+    edits.saved({ text })
   }
 
   /** Another device may have changed the entry since it was read: what was written there stays. */
-  async function change(id: string, text: string, before: string) {
+  async function change(id: string, text: string) {
+    const merge = edits.lineMerge('text')
     const stored = (await memoryClient.shared('me')).items.find((entry) => entry.id === id)
-    await memoryClient.change(id, stored ? withLineEdits(stored.content, before, text) : text)
+    edits.leftUnanswered({ text }) // An answer closes the editor
+    await memoryClient.change(id, stored ? merge(stored.content, text) : text)
   }
 
   async function save() {
-    const { id, before } = editor
+    const { id } = editor
     const text = editor.text.trim()
     if (!text) return showToast('写一句再保存', 'error')
-    if (!(await saving.write(() => (id ? change(id, text, before) : memoryClient.add(text)), '保存失败')))
-      return
+    if (!(await saving.write(() => (id ? change(id, text) : memoryClient.add(text)), '保存失败'))) return
     showToast(id ? '已更新' : '已添加')
     if (!id) filter.value = 'me'
     editor.isOpen = false

@@ -3,6 +3,7 @@ import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { trackEdits } from '../../kit/edits.ts'
 import { useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
 import { cacheGet, cachePut } from '../../shell/stores/answerCache.ts'
 import { userAvatarUrl, userStore } from '../../shell/stores/userStore.ts'
 import {
@@ -72,7 +73,8 @@ export function useProfile() {
       await profileClient.saveMirror({ nickname: changes.name, ...mirrored }).catch(() => {})
       tellOtherScreens(changes)
       showToast('已保存', 'success')
-    } catch {
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) edits.leftUnanswered(changes)
       showToast('保存失败，请稍后再试', 'error')
     } finally {
       isSaving.value = false
