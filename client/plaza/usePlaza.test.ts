@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type PlazaRole, roleFolder } from '../../contract/characters/plaza.ts'
+import { defaultVoice } from '../../contract/chat/speech.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { userStore } from '../shell/stores/userStore.ts'
@@ -120,6 +121,23 @@ test('a refused save opens no chat, and the chat waits for the answer about a fu
   download.voices.closeSlotDialog()
   await wait(500)
   expect(router.currentRoute.value.query).toMatchObject({ agentId: 'one', noGreet: '1' })
+})
+
+test('a voice slot whose answer was lost is said to be perhaps paid, and asked for again as the same one', async () => {
+  const UNLOCK = 'POST /api/mimo-tts/unlock-slot'
+  const { download, service, wait, toasts } = await openPlaza({ [UNLOCK]: offline })
+  deviceStorage.setJson('rerev_my_voices', { slots: [1, 2, 3, 4, 5, 6].map((id) => ({ id })), unlocked: 1 })
+  void download.voices.keepRoleVoice({ ...defaultVoice, voice_id: 'v', source: 'mimo-clone' }, 'one')
+  await wait(1)
+  void download.voices.unlockVoiceSlot()
+  await wait(3500)
+  expect(toasts().at(-1)).toContain('可能已经付了')
+
+  service.answer({ [UNLOCK]: { status: 'ok' } })
+  await download.voices.unlockVoiceSlot()
+  const keys = service.sent(UNLOCK).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys)]).toEqual([4, new Set(['voice-slot-2'])])
+  expect(deviceStorage.json('rerev_my_voices')).toMatchObject({ unlocked: 2, slots: { length: 7 } })
 })
 
 test('a role whose data cannot be read costs nothing; one that could not be saved says that it is paid', async () => {

@@ -13,6 +13,7 @@ import {
 } from '../../media/studio/voiceSlots.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { MAYBE_PAID } from '../../shell/requests/openRequests.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { roleVoiceSlot } from './agentFromRole.ts'
@@ -62,18 +63,19 @@ export function useVoiceKeeping() {
     if (!entry || isUnlocking.value) return
     isUnlocking.value = true
     try {
-      const { status, error } = recordOf(await apiClient.mimoUnlockSlot())
+      const place = loadVoiceSlots().unlocked + 1
+      const { status, error } = recordOf(await apiClient.mimoUnlockSlot(place))
       if (status !== 'ok') return showToast(textOf(error) || '解锁失败（积分不足？）', 'error')
       const { slots, unlocked } = loadVoiceSlots()
       storeWith(
         entry,
-        { slots, unlocked: unlocked + 1 },
+        { slots, unlocked: Math.max(unlocked, place) },
         `✅ 已解锁 1 个槽位并存入「${entry.name}」（扣 ${voicePrices.slot} 积分）`,
       )
       void refreshCredits()
       closeSlotDialog()
     } catch (failure) {
-      showToast(`解锁失败：${failureText(failure, '网络错误')}`, 'error')
+      showToast(`没有收到解锁的结果：${failureText(failure, '网络错误')}，${MAYBE_PAID}`, 'error')
     } finally {
       isUnlocking.value = false
     }

@@ -190,7 +190,16 @@ export const apiClient = {
     ],
     slow,
   ),
-  mimoUnlockSlot: json(() => ['POST', '/api/mimo-tts/unlock-slot'], slow),
+  /** `place`: which of the bought slots this is. Each is paid once, however often and late it is asked for again. */
+  mimoUnlockSlot: json(
+    (place: number) => [
+      'POST',
+      '/api/mimo-tts/unlock-slot',
+      undefined,
+      { 'Idempotency-Key': `voice-slot-${place}` },
+    ],
+    slow,
+  ),
   mimoFreeListenCount: json(() => ['GET', '/api/mimo-tts/free-listen-count']),
   mimoPreviewUrl: (id: string) => at`/api/mimo-tts/preview/${id}`,
   mimoSpeak: audio(
