@@ -222,6 +222,11 @@ test('unasked words pause after a failure, longer each time, and go on after a s
   expect([await triesAfter(47), await triesAfter(48)]).toEqual([1, 1])
 })
 
+test('an answer in which the model declines is a failure, not words', async () => {
+  const { models, request } = withStub(async () => byteByByte(delta('抱歉，我无法协助完成这个请求。') + done))
+  await expect(models.text(request)).rejects.toThrow(ModelFailure)
+})
+
 test('JSON is found inside a fence, asked for again once, and never handed on unchecked', async () => {
   const { peer, models, request } = await withPeer()
   const Diary = v.object({ title: v.string() })

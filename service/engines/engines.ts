@@ -4,6 +4,7 @@ import type { Endpoint, EngineKind } from '../settings.ts'
 import { type EngineRequest, ModelCall } from './call.ts'
 import { type Completion, complete, type ModelMessage, wholeText } from './chat.ts'
 import { checkedJson } from './checkedJson.ts'
+import { isDeclined } from './declined.ts'
 import { endpointFor } from './endpoints.ts'
 import { ModelFailure } from './failure.ts'
 import {
@@ -73,7 +74,11 @@ export function engines(service: Service) {
     text: (request: WholeRequest) =>
       use('text', request, (call, { base_url, model_id }) => {
         const { account, purpose, isUnasked, signal } = request
-        const write = () => wholeText(complete(call(), request))
+        const write = async () => {
+          const text = await wholeText(complete(call(), request))
+          if (isDeclined(text)) throw new ModelFailure('模型拒绝了这次请求')
+          return text
+        }
         const work = JSON.stringify([account, purpose, base_url, model_id])
         return isUnasked ? unlessPaused(service, work, write, signal) : write()
       }),

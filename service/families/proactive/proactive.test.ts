@@ -91,13 +91,21 @@ test('a task is sent at its minute and only once, also over a restart', async ()
   expect(count('明早见')).toBe(1)
 })
 
-test('the words of a sent message go with the chats, and its sending still counts', async () => {
+test.each([
+  { way: 'with all chats', path: '/api/user/clear-all', body: undefined, method: 'DELETE' },
+  {
+    way: 'with its own chat',
+    path: '/api/agent/history/import',
+    body: { agentId: 'a1', messages: [], removed: [], cleared: new Date(2026, 0, 6).getTime() * 1000 },
+    method: 'POST',
+  },
+])('the words of a sent message go $way, and its sending still counts', async ({ path, body, method }) => {
   const { ask, at, switchOn, addTask, status } = await withAgent()
   await switchOn()
   await addTask('08:10', '起床了')
   await addTask('08:20', '出门了')
   await at('5 08:10')
-  await ask('/api/user/clear-all', undefined, { method: 'DELETE' })
+  await ask(path, body, { method })
   expect(await ask('/api/proactive/collect')).toMatchObject({ messages: [] })
   const { tasks } = (await ask('/api/proactive/schedule/a1')) as unknown as { tasks: ScheduledTask[] }
   expect(tasks.filter(({ user_added }) => user_added)).toMatchObject([

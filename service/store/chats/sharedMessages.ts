@@ -37,6 +37,8 @@ export function sharedMessages(store: Store) {
   const removePicture = db.prepare(`
     delete from file
     where account_id = (select account_id from character where id = ?) and id = ? and ${isChatFile}`)
+  const blankSent = db.prepare(`
+    update planned_message set content = '' where character_id = ? and status = 'sent' and sent_at * 1000 <= ?`)
   const findRemoved = db.prepare('select 1 from removed_message where character_id = ? and at = ?')
   const noteRemoved = db.prepare('insert or ignore into removed_message values (?, ?)')
 
@@ -139,6 +141,8 @@ export function sharedMessages(store: Store) {
         yield store.transaction(() => {
           for (const { at } of rows) removeWithPictures(character, at)
         })
+      // What the character sent by itself stood in the chat, too
+      if (news.cleared) blankSent.run(character, news.cleared)
       return refused
 
       function nextCleared() {
