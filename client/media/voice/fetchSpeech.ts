@@ -2,7 +2,7 @@ import { CLONED_SPEECH, type TtsRequest, type VoiceChoice } from '../../../contr
 import { optionalText, recordOf, textsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { at, sendOnce } from '../../shell/requests/requestTable.ts'
+import { at, raw } from '../../shell/requests/requestTable.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
 import { isAudio } from './isAudio.ts'
 
@@ -25,6 +25,12 @@ interface SpeechOptions {
   isWanted?: () => boolean
 }
 
+/** Speech may be paid once the service has the request, so a lost answer is asked for again under the same key. */
+const askForSpeech = raw(
+  (speaker: string, request: TtsRequest) => ['POST', at`/api/chat/${speaker}/tts`, request],
+  { timeout: 25_000, retries: 1 },
+)
+
 const clonedSpeakers = () => textsOf(deviceStorage.json(CLONED_SPEAKERS))
 
 /** The speech of one text, from the cache or the service; undefined when there is none. It never rejects. */
@@ -41,7 +47,7 @@ export async function fetchSpeech(
   if (!isWanted()) return
   try {
     const request: TtsRequest = { text, ...voice, ...fields }
-    const response = await sendOnce(['POST', at`/api/chat/${key}/tts`, request])
+    const response = await askForSpeech(key, request)
     if (noCreditsText && (response.status === 402 || response.status === 403)) {
       const { error } = recordOf(await response.json().catch(() => undefined))
       if (isWanted()) showToast(optionalText(error) ?? noCreditsText, 'error')

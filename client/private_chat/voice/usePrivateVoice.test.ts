@@ -3,7 +3,14 @@ import { newKey } from '../../kit/ids.ts'
 import type { CallOperations } from '../../media/voice/call/useVoiceCall.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
-import { dataLines, type FakeRoutes, fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
+import {
+  dataLines,
+  type FakeRoutes,
+  fakeService,
+  heldAnswer,
+  offline,
+  refused,
+} from '../../testing/fakeService.ts'
 import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { providePrivateChat } from '../usePrivateChat.ts'
@@ -59,6 +66,19 @@ test('auto-read charges for new replies only, in the older voice form, and ends 
   expect(service.bodies(TTS)).toEqual([
     { text: '回来啦。', source: 'mimo-clone', voice_id: id, style: '', charge: true },
   ])
+})
+
+test('a paid reading whose answer was lost is fetched again under its key, and heard', async () => {
+  let tries = 0
+  const { chat, service, speaker, wait } = await openChat({
+    [TTS]: () => (tries++ ? speech() : offline()),
+    [REPLY]: bubbles('回来啦。'),
+  })
+  void chat.sendPrivateMessage({ spoken: '我到家了' })
+  await wait(1500)
+  const keys = service.sent(TTS).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size, speaker.sounding.size]).toEqual([2, 1, 1])
+  expect(keys[0]).toBeTruthy()
 })
 
 test('a replay is free, shows the bar, and pauses at a second tap', async () => {
