@@ -174,7 +174,14 @@ test('the chats that are only on the device leave it when the service has cleare
 test('a reset takes every chat and what is known of characters off the device, once the service has done its part', async () => {
   vi.spyOn(location, 'reload').mockImplementation(() => {})
   onTestFinished(() => closePage(false))
-  const records = ['rerev_private_chat_a', 'wx_zq_groups', 'rerev_favorites_v1', 'zq_remarks', 'zq_blocked_a']
+  const records = [
+    'rerev_private_chat_a',
+    'wx_zq_groups',
+    'rerev_favorites_v1',
+    'zq_remarks',
+    'zq_blocked_a',
+    'st_unsent_1',
+  ]
   const left = store('rerev_album_v1', ...records)
   const service = fakeService({ 'DELETE /api/user/reset': { ok: false, error: '磁盘已满' } })
   await resetAll()

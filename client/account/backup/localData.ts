@@ -54,6 +54,7 @@ const ofCharacters = [
   'zq_blocked_',
   'wx_zq_',
   'rerev_damaged_groups',
+  'st_unsent_', // Typed in stories, which go as well
 ]
 
 /** The service writes the file, but group chats and more are only on this device. */
