@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { AppSettings } from '../../../contract/account/settings.ts'
-import { fakeService, refused } from '../../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { newModelEntry } from './models.ts'
 import { useModelSettings } from './useModelSettings.ts'
@@ -44,4 +44,19 @@ test('a save keeps what another device has changed since the page was opened', a
     { ...elsewhere, models: [entry('a', '新甲'), entry('b', '别处改的'), entry('c', '丙')] },
     { ...elsewhere, vision_model: { model_id: 'newer', api_key: 'k', base_url: 'https://w.test' } },
   ])
+})
+
+test('a key that is taken out after a save without an answer is taken out of the service, too', async () => {
+  vi.stubGlobal('alert', () => {})
+  const service = fakeService({ 'GET /api/settings': stored, [SAVE]: offline })
+  const { state, wait } = await mountComposable(useModelSettings)
+  await state.load()
+  state.draft.vision.api_key = 'secret'
+  void state.saveVision()
+  await wait(60_000)
+  const vision = { ...stored.vision_model, api_key: 'secret' }
+  service.answer({ 'GET /api/settings': { ...stored, vision_model: vision }, [SAVE]: { success: true } })
+  state.draft.vision.api_key = 'k'
+  await state.saveVision()
+  expect(service.bodies(SAVE).at(-1)).toEqual(stored)
 })

@@ -83,6 +83,7 @@ export function useModelSettings() {
       vision_model: { ...whole, ...vision_model, ...changes },
     })
     if (await save(change, notes.vision, '保存图像识别配置失败')) edits.vision.saved(changes)
+    else edits.vision.leftUnanswered(changes) // It may be stored
   }
 
   async function saveImage() {
@@ -90,6 +91,7 @@ export function useModelSettings() {
     const whole = { ...draft.image }
     const change = ({ wan_model }: AppSettings) => ({ wan_model: { ...whole, ...wan_model, ...changes } })
     if (await save(change, notes.image, '保存图像生成配置失败')) edits.image.saved(changes)
+    else edits.image.leftUnanswered(changes) // It may be stored
   }
 
   async function restoreDefault() {
