@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import InputPanels from '../../conversation/chatkit/input/InputPanels.vue'
 import { deviceStorage } from '../../kit/storage.ts'
+import { question } from '../../shell/notices/notices.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
@@ -317,6 +318,19 @@ test('a new group that the full device did not keep is not called created', asyn
   await tap('创建')
   expect(pageNotice.value).toBe('本机存储空间不足，没有保存')
 })
+
+test.each(['🗑️ 删除', '↩️ 撤回'])(
+  '%s is not called done when the full device keeps the message',
+  async (action) => {
+    const { choose, wait, page } = await openGroup({ messages: [user('秘密')] })
+    vi.spyOn(deviceStorage, 'setText').mockReturnValue(false)
+    await choose('秘密', action)
+    if (question.show) question.answer(true)
+    await wait(300)
+    expect(page.text()).not.toContain('秘密')
+    expect([lines(), pageNotice.value]).toEqual([['我:秘密'], '本机存储空间不足，没有保存'])
+  },
+)
 
 test('autonomous talk begins after a reply, stays with its group and ends with the page', async () => {
   const { service, send, wait, switchTo, screen } = await openGroup({

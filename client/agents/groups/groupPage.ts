@@ -6,7 +6,7 @@ import type { AgentPageState } from '../agentPage.ts'
 import { showPageNotice } from '../pageNotice.ts'
 import { type GroupChat, newMessage } from './groupRecord.ts'
 import { createGroupState } from './groupState.ts'
-import { findGroup, lastGroupId, loadGroups, saveGroups } from './groupStore.ts'
+import { findGroup, lastGroupId, loadGroups, tellSaved } from './groupStore.ts'
 import { storedAgent } from './members.ts'
 import { useSending } from './reply/useSending.ts'
 
@@ -60,8 +60,7 @@ function createGroupPage(page: AgentPageState) {
     if (!isMember(agentId)) return join(group, agentId)
     group.memberIds = group.memberIds.filter((id) => id !== agentId)
     if (state.mention.value === agentId) state.mention.value = undefined
-    saveGroups()
-    showPageNotice(`${storedAgent(agentId)?.name ?? ''} 已移出群聊`)
+    tellSaved(`${storedAgent(agentId)?.name ?? ''} 已移出群聊`)
   }
 
   function inviteMember(agentId: string) {

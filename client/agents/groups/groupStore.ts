@@ -78,6 +78,9 @@ export function saveGroups(): boolean {
   return false
 }
 
+/** Calls a change done only when it will still be there after a restart. */
+export const tellSaved = (done: string) => showPageNotice(saveGroups() ? done : '本机存储空间不足，没有保存')
+
 export function appendMessages(group: GroupChat, ...added: GroupMessage[]) {
   group.messages = [...group.messages, ...added]
 }

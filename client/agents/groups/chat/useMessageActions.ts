@@ -10,7 +10,7 @@ import { showPageNotice } from '../../pageNotice.ts'
 import { groupClient } from '../groupClient.ts'
 import type { GroupPage } from '../groupPage.ts'
 import type { GroupChat, GroupMessage, Quote } from '../groupRecord.ts'
-import { removeMessages, saveGroups } from '../groupStore.ts'
+import { removeMessages, tellSaved } from '../groupStore.ts'
 import { speakerName } from '../members.ts'
 import { exchangeOf } from './rows.ts'
 
@@ -62,8 +62,7 @@ export function useMessageActions(page: GroupPage) {
     if (!(await mayTakeBack(message.text, message.type === 'user'))) return
     const exchange = exchangeOf(group.messages, message)
     removeMessages(group, exchange)
-    saveGroups()
-    showPageNotice('已撤回')
+    tellSaved('已撤回')
     void forget(group, exchange)
   }
 
@@ -71,8 +70,7 @@ export function useMessageActions(page: GroupPage) {
     const question = `确定删除这条消息吗？${isPaidCard(message.text, message.type === 'user') ? KEEPS_COINS : ''}`
     if (!(await askConfirm(question, { icon: '🗑️', title: '删除消息', danger: true }))) return
     removeMessages(group, [message])
-    saveGroups()
-    showPageNotice('已删除')
+    tellSaved('已删除')
   }
 
   /** The new text is stored at once, but answered only when the members have forgotten the old one. */
