@@ -119,6 +119,22 @@ test('the end of a chapter that was written after its page was left still offers
   expect(page.state.chapterEnd?.title).toBe('渡口')
 })
 
+test('the last page of a book is shown, and its memento kept, when the answer was lost', async () => {
+  const { page, wait, service } = await openStory(offline)
+  await page.sendTurn('上岸')
+  const written = [...turns, { role: 'user', text: '上岸' }, { role: 'narration', text: '天亮了' }]
+  const chronicle = [{ ch: 1, title: '渡口', text: '天亮了' }]
+  const story = { id: 'a', title: '渡船', turns: written, chronicle, state: { finished: true } }
+  service.answer({
+    'GET /api/story/:id': { story },
+    'GET */collection': { stats: {}, mementos: [] },
+    'POST */memento': { mementos: [] },
+  })
+  await wait(4000)
+  expect(page.panels.finale).toBe(true)
+  expect(service.bodies('POST */memento')).toMatchObject([{ story: '渡船', ch: 1 }])
+})
+
 test('the same line is a new turn once the one whose answer was lost has appeared', async () => {
   const { page, wait, texts, service } = await openStory(offline)
   vi.stubGlobal('fetch', globalFetchPatch(fetch))

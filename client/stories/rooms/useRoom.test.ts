@@ -69,7 +69,12 @@ test('lines, cards and the body that a lost answer had taken are gone once the t
   await room.continueWatching()
   expect(room.pending).toMatchObject({ lines: ['一', '二'], plant })
   borrow('三')
-  const story = { id: 'a', turns: [{ role: 'char', text: '一\n二' }], god: { budget: 3, attach: '阿婆' } }
+  const plants = [{ who: plant.name, text: plant.text }]
+  const story = {
+    id: 'a',
+    turns: [{ role: 'char', text: '一\n二' }],
+    god: { budget: 3, attach: '阿婆', plants },
+  }
   service.answer({ 'GET /api/story/:id': { story } })
   await wait(4000)
   expect(room.pending).toMatchObject({ lines: ['三'], plant: null })
@@ -84,6 +89,57 @@ test('lines, cards and the body that a lost answer had taken are gone once the t
   service.answer({ 'GET /api/story/:id': { story: after } })
   await wait(4000)
   expect([page.state.possessed, room.pending.lines]).toEqual(['', []])
+})
+
+test('what a lost turn has taken does not wait again after a line was added and sent too early', async () => {
+  const { page, room, borrow, service, wait } = await enterRoom(offline)
+  borrow('一')
+  await room.continueWatching()
+  borrow('二')
+  const god = { budget: 6, attach: '阿婆' }
+  service.answer({
+    'POST */stream': () => refused(409, { error: '这一轮还在写，稍等一下' }),
+    'GET /api/story/:id': { story: { id: 'a', turns: [], status: 'writing', god } },
+  })
+  await room.continueWatching()
+  expect(room.pending).toMatchObject({ lines: ['一', '二'], plant })
+  const plants = [{ who: plant.name, text: plant.text }]
+  const turns = [{ role: 'char', text: '一' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, god: { ...god, budget: 4, plants } } } })
+  await wait(4000)
+  expect(room.pending).toMatchObject({ lines: ['二'], plant: null })
+  expect(page.state.possessed).toBe('阿婆')
+})
+
+test('a turn that breaks off after its first words gives lines and cards back', async () => {
+  const { room, borrow } = await enterRoom(() =>
+    dataLines([
+      { type: 'narration', text: '灯' },
+      { type: 'error', message: '写不下去了' },
+    ]),
+  )
+  borrow('一')
+  await room.continueWatching()
+  expect(room.pending).toMatchObject({ lines: ['一'], plant })
+})
+
+test('cards wait while their room is closed, until a turn has taken them', async () => {
+  const { page, room, service } = await enterRoom(() => dataLines([]))
+  await page.loadStory('b')
+  expect(room.pending.plant).toBeNull()
+  await page.loadStory('a')
+  expect(room.pending.plant).toEqual(plant)
+
+  service.answer({ 'POST */stream': () => new Promise(() => undefined) })
+  void room.continueWatching()
+  await page.loadStory('b')
+  await page.loadStory('a')
+  expect(room.pending.plant).toEqual(plant)
+
+  service.answer({ 'POST */stream': () => dataLines([]) })
+  await room.continueWatching()
+  await page.loadStory('a')
+  expect(room.pending.plant).toBeNull()
 })
 
 test('going back without an answer is told by the checkpoint, which is then gone', async () => {

@@ -1,12 +1,13 @@
 // Possession rooms: starting one, and the player's actions, which wait here until a turn takes them.
 import { computed, shallowReactive, watch } from 'vue'
-import type { SideCard, StoryPreset } from '../../../contract/play/story.ts'
+import type { SideCard, StoryPreset, StoryTurn } from '../../../contract/play/story.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import type { StoryWays } from '../page/useOpenStory.ts'
 import { storyClient } from '../storyClient.ts'
+import { keepCards, keptCards, notTaken } from '../turns/unsentLine.ts'
 import type { TurnStream } from '../turns/useTurnStream.ts'
 import { logGodEvent, logSentTurn } from './godLog.ts'
 import { LAYERS, linesLeft, MOST_LINES } from './roomRules.ts'
@@ -41,8 +42,10 @@ export function useRoom(
 ) {
   const { data: rooms, isLoading: isLoadingRooms, load: loadRooms } = useLoad(storyClient.rooms, [])
   const pending = shallowReactive(nothingPending())
-  /** What came back here from the last turn, which failed. */
-  let returned: Partial<typeof pending> = {}
+  /** How many entries stood in the transcript when the last turn was sent. */
+  let entriesBefore = 0
+  /** The transcript before a turn that broke off: what is shown of that turn goes when its lines are sent again. */
+  let beforeBroken: StoryTurn[] = []
   const cardCount = computed(() => [pending.whisper, pending.plant].filter(Boolean).length)
   /** The room's score while the player may act. */
   const idleGod = () => (state.isBusy ? undefined : state.story?.god)
@@ -57,27 +60,38 @@ export function useRoom(
   joined.waitingLines = () => pending.lines
   joined.storyChanged = () => Object.assign(pending, nothingPending())
 
+  watch(
+    () => state.story?.id,
+    () => {
+      const { story } = state
+      entriesBefore = story?.turns.length ?? 0
+      if (story?.god) Object.assign(pending, keptCards(story))
+    },
+    { flush: 'sync' },
+  )
+  const keepPendingCards = (id = state.story?.id) => id && id === state.story?.id && keepCards(id, pending)
+
   joined.openRooms = () => {
     showView('godrooms')
     if (rooms.value.length === 0) void loadRooms()
   }
 
   joined.turnSent = (request) => {
-    returned = {}
+    entriesBefore = state.story?.turns.length ?? 0
+    beforeBroken = []
     if (state.story?.god) logSentTurn(state.story.god, request)
   }
 
   /** What was said must not be said, and paid, again. */
   joined.turnFound = () => {
-    const god = state.story?.god
-    if (!god) return
-    const { lines = [], whisper, plant, direction } = returned
-    returned = {}
-    pending.lines = pending.lines.filter((line) => !lines.includes(line))
-    if (pending.whisper === whisper) pending.whisper = null
-    if (pending.plant === plant) pending.plant = null
-    if (pending.direction === direction) pending.direction = ''
-    state.possessed = god.attach
+    const { story } = state
+    if (!story?.god) return
+    const said = story.turns.slice(entriesBefore).flatMap(({ text }) => text.split('\n'))
+    pending.lines = pending.lines.filter((line) => !said.includes(line))
+    Object.assign(pending, notTaken(pending, story))
+    if (story.god.directs.includes(pending.direction.trim())) pending.direction = ''
+    keepPendingCards()
+    state.possessed = story.god.attach
   }
 
   joined.eventTaken = (event) => {
@@ -148,12 +162,14 @@ export function useRoom(
     if (pending[side.action]) return
     if (god.budget <= cardCount.value + pending.lines.length) return showToast(NO_MORE)
     pending[side.action] = { name: side.name, text }
+    keepPendingCards()
     cancelSide()
     showToast('先攒着，点「继续看」一起发出去')
   }
 
   function clearSideCards() {
     pending.whisper = pending.plant = null
+    keepPendingCards()
   }
 
   function queueBorrowedLine() {
@@ -179,18 +195,23 @@ export function useRoom(
   }
 
   async function continueWatching() {
+    if (!idleGod()) return
+    const last = beforeBroken.at(-1)
+    if (last && state.story?.turns[beforeBroken.length - 1] === last) patchStory({ turns: beforeBroken })
     const { story } = state
-    if (!story || !idleGod()) return
+    if (!story) return
     const { lines, whisper, plant } = pending
     if (lines.length === 0 && !whisper && !plant) return void sendTurn('', false, { advance: true })
     pending.lines = []
-    clearSideCards()
+    // On the device they stay until the turn is whole
+    pending.whisper = pending.plant = null
     const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
-    if (result !== 'failed') return
-    // Nothing was said: the lines leave the transcript and wait again
-    returned = { lines, whisper, plant }
-    Object.assign(pending, returned)
-    patchStory({ turns: story.turns }, story.id)
+    if (result === 'done') keepPendingCards(story.id)
+    if (result === 'done' || result === 'left') return
+    // The service has taken nothing, or will show what it took: all wait again
+    Object.assign(pending, { lines, whisper, plant })
+    if (result === 'failed') patchStory({ turns: story.turns }, story.id)
+    else beforeBroken = story.turns
   }
 
   function breakTruth() {
@@ -202,9 +223,8 @@ export function useRoom(
     if (!direct || (idleGod()?.direct_left ?? 0) <= 0) return
     pending.direction = ''
     panels.direction = false
-    if ((await sendTurn('', false, { direct })) !== 'failed') return
-    returned = { direction: direct }
-    pending.direction ||= direct
+    const result = await sendTurn('', false, { direct })
+    if (result === 'failed' || result === 'broken') pending.direction ||= direct
   }
 
   return {

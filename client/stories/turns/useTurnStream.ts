@@ -108,6 +108,11 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     waitTimer.start(1000, () => countWait(seconds + 1))
   }
 
+  function showFinale() {
+    panels.finale = true
+    joined.keepFinalMemento?.({ isSilent: false })
+  }
+
   function showEffectOf(event: StoryStreamEvent) {
     switch (event.type) {
       case 'narration':
@@ -125,8 +130,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       case 'pitches':
         return scrollToEnd()
       case 'book_end':
-        panels.finale = true
-        joined.keepFinalMemento?.({ isSilent: false })
+        showFinale()
         return scrollTimer.start(120, scrollToEnd)
       case 'god_end':
         return scrollTimer.start(120, scrollToEnd)
@@ -174,6 +178,13 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return reply
   }
 
+  /** The last page may have been written while nobody was there. */
+  function showAfterLoss(story: StoryRecord, id: string) {
+    const wasFinished = state.story?.state?.finished
+    patchStory(story, id)
+    if (story.state?.finished && !wasFinished) showFinale()
+  }
+
   /**
    * Reloads the story, since the screen may differ from the service: props spent in a failed turn, or a chapter end
    * undone by a rewrite. The transcript is replaced only when an answer was lost; otherwise the player's echo stays.
@@ -181,7 +192,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
   async function readAgain(id: string, withTurns: boolean, signal: AbortSignal) {
     const story = await storyClient.read(id).catch(() => undefined) // The screen keeps what it has
     if (story && !signal.aborted)
-      patchStory(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
+      showAfterLoss(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
   }
 
   /** The end of a chapter may have come while nobody was there. */
@@ -204,7 +215,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       if (signal.aborted) return false
       if (story && isWritten(story)) {
         forgetLost(id)
-        patchStory(story, id)
+        showAfterLoss(story, id)
         showChapterEnd(story)
         onFound?.()
         scrollToEnd()
@@ -240,7 +251,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     if (choices.includes(keptText(id))) forgetLine(id)
     function takeStory() {
       const { story } = state
-      if (story?.god) state.possessed = story.god.attach
+      if (story?.god) joined.turnFound?.()
       else if (story && keptLine(story)) state.input ||= keptText(id)
       else if (state.input === keptText(id)) state.input = ''
     }
