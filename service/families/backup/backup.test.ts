@@ -366,7 +366,9 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
   for (const purpose of ['moment', 'uploaded', 'user-avatar'])
     user.store.use(files).add(user.account, { purpose, ...png }, Date.now())
   const voice = await user.call('/api/mimo-tts/voice-design/publish', { name: '晨雾', desc: '温柔的女声' })
+  await user.call('/api/mimo-tts/unlock-slot', {})
   await user.call('/api/user/reset', undefined, { method: 'DELETE' })
+  expect(await user.call('/api/mimo-tts/voices')).toMatchObject({ unlocked_slots: 1 })
   expect(user.all(`select id, is_listed from voice where account_id = ${user.account}`)).toEqual([
     { id: voice.id, is_listed: 1 },
   ])
@@ -380,7 +382,11 @@ test('clearing keeps memories, a reset keeps the money, deletion keeps nothing; 
       .list(user.account)
       .map(({ isOfficial }) => isOfficial),
   ).toEqual([true])
-  expect([user.balance(), (await user.call('/api/user/credits/ledger')).log]).toEqual([490, []])
+  // Of the ledger only what was bought for good
+  expect([user.balance(), (await user.call('/api/user/credits/ledger')).log]).toEqual([
+    485,
+    [expect.objectContaining({ category: 'voice_slot' })],
+  ])
   expect([neighbours(), user.all('select * from star_wallet')]).toEqual(before)
 
   for (const to of ['13800000001', '13800000002']) sendText(user.service, to, '验证码')

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { accounts } from '../accounts/accounts.ts'
 import { characters } from '../characters/characters.ts'
 import { files } from '../files.ts'
+import { credits } from '../money/credits.ts'
 import { quoted, schema } from '../schema.ts'
 import type { Store } from '../store.ts'
 import { archivedTables } from './archivedTables.ts'
@@ -50,7 +51,9 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
       .filter(({ name }) => names.includes(name))
       .map((rows) => ({ ...rows, where: `${rows.where} and ${condition}` }))
 
-  const content = [...store.use(archivedTables).map(({ name }) => name), 'credit_entry', 'seeded_row']
+  const content = [...store.use(archivedTables).map(({ name }) => name), 'seeded_row']
+  // The voice slots that were paid for are counted by their lines
+  const ledger = among(ofAccount, ['credit_entry'], "category != 'voice_slot'")
   // Voices were paid for, and belong to no character
   const keptByReset = [...settingTables, 'file', 'voice']
   return {
@@ -65,8 +68,9 @@ function erasedRows(store: Store): Record<AccountErasure | CharacterErasure, Row
       // Else nothing could take the user's stories off the public shelves
       ...among(ofAccount, ['story_upload']),
       ...ofAccount.filter(({ name }) => content.includes(name) && !keptByReset.includes(name)),
+      ...ledger,
     ],
-    wipe: among(ofAccount, [...content, 'failure', 'model_call']),
+    wipe: [...among(ofAccount, [...content, 'failure', 'model_call']), ...ledger],
     delete: ofAccount,
     chat: [...among(ofCharacter, chatTables), ...among(ofCharacter, ['file'], isChatFile)],
     character: ofCharacter,
@@ -125,6 +129,7 @@ export function erasure(store: Store) {
         for (const { name, where } of erased[kind])
           for (const step of removalOf(kind, name, where)) step.run(id)
         if (kind === 'clear' || kind === 'chat') db.prepare(blankSentMessages[kind]).run(id)
+        if (kind === 'reset' || kind === 'wipe') store.use(credits).closeGaps(id)
       }),
     /** Between `open` and `close` an erasure is on record, so that it outlives a kill. */
     open: (account: number, kind: AccountErasure) => void open.run(account, kind),
