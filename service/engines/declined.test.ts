@@ -15,4 +15,8 @@ test.each([
   '我不能没有咖啡。',
   '我无法忘记那天的雨，什么内容都写不下去。',
   "Sorry, I can't come tonight!",
+  '对不起，我不能答应你的要求，我有我的底线。',
+  '我没办法拒绝你的请求。',
+  "I can't help smiling when I think of you.",
+  "I can't continue without you.",
 ])('a character may apologise: %s', (text) => expect(isDeclined(text)).toBe(false))
