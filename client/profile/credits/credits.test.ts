@@ -55,6 +55,32 @@ test('a check-in refused for a broken streak offers the repair, which completes 
 })
 
 test.each([
+  [
+    'a refusal, since another device was faster',
+    { ok: false, error: '今天已经签到过了' },
+    '今天已经签到过了',
+  ],
+  ['a lost answer', undefined, '网络错误'],
+])('the figures follow the ledger after %s', async (_, reply, told) => {
+  let isDone = false
+  fakeService({
+    ...loggedIn,
+    'GET /api/user/credits': () => ({ credits: isDone ? 510 : 500 }),
+    'GET /api/afdian/checkin-status': () => ({ streak: Number(isDone), checked_in_today: isDone }),
+    'POST /api/afdian/checkin': () => {
+      isDone = true
+      if (!reply) throw new TypeError('Failed to fetch')
+      return reply
+    },
+  })
+  const { page, tap } = await mountScreen(CreditsPage)
+  await tap('签到')
+  expect(page.text()).toContain(told)
+  expect(page.get('.balance-figure').text()).toBe('510')
+  expect(page.text()).toContain('今日已签到')
+})
+
+test.each([
   [10, 77],
   [31, 0],
 ])('a refused balance falls back to a record %i days old: %i', async (days, credits) => {

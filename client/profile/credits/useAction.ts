@@ -6,8 +6,11 @@ const MESSAGE_MS = 4000
 
 export const refusalLine = (reply: Fields, fallback: string) => `❌ ${textOf(reply.error) || fallback}`
 
-/** A request that runs one at a time, and the line about its outcome, which clears itself. */
-export function useAction() {
+/**
+ * A request that runs one at a time, and the line about its outcome, which clears itself. `readAgain` renews the figures
+ * after a failure: the answer may have got lost, or another device was faster.
+ */
+export function useAction(readAgain: () => unknown) {
   const isBusy = ref(false)
   const message = ref('')
   const timer = useTimeout()
@@ -17,13 +20,18 @@ export function useAction() {
     message.value = line
   }
 
+  function fail(line: string) {
+    tell(line)
+    void readAgain()
+  }
+
   async function run(work: () => Promise<void>) {
     if (isBusy.value) return
     isBusy.value = true
     tell('')
-    await work().catch(() => tell('❌ 网络错误'))
+    await work().catch(() => fail('❌ 网络错误'))
     isBusy.value = false
     timer.start(MESSAGE_MS, () => tell(''))
   }
-  return reactive({ isBusy, message, tell, run })
+  return reactive({ isBusy, message, tell, fail, run })
 }

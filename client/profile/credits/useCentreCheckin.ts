@@ -11,7 +11,7 @@ export function dayState(day: number, status: CheckinStatus | undefined) {
 }
 
 export function useCentreCheckin({ checkinStatus, loadCheckinStatus, showNewBalance }: CreditsCentre) {
-  const action = useAction()
+  const action = useAction(() => Promise.all([loadCheckinStatus(), showNewBalance()]))
 
   function change(fields: Partial<CheckinStatus>) {
     checkinStatus.value = checkinStatusOf({ ...checkinStatus.value, ...fields })
@@ -27,13 +27,13 @@ export function useCentreCheckin({ checkinStatus, loadCheckinStatus, showNewBala
       } else if (reply.streak_broken) {
         change({ streak_broken: true })
         action.tell('⚠️ 签到已中断，请先补签')
-      } else action.tell(refusalLine(reply, '签到失败'))
+      } else action.fail(refusalLine(reply, '签到失败'))
     })
 
   const repair = () =>
     action.run(async () => {
       const reply = await creditsRequest('POST', '/afdian/checkin-repair')
-      if (!reply.ok) return action.tell(refusalLine(reply, '补签失败'))
+      if (!reply.ok) return action.fail(refusalLine(reply, '补签失败'))
       const streak = numberOf(reply.streak, 0)
       action.tell(`✅ 补签成功！连续天数已保留 (第${streak}天)`)
       change({ streak_broken: false, streak })

@@ -14,7 +14,7 @@ export function useCreditsDetail() {
   const ledger = shallowRef<LedgerEntry[]>([])
   const status = ref<CheckinStatus>()
   const isLoading = ref(true)
-  const signing = useAction()
+  const signing = useAction(load)
   const todaysChange = computed(() => changeSince(ledger.value, dayStart(Date.now())))
 
   async function load() {
@@ -30,7 +30,7 @@ export function useCreditsDetail() {
     if (status.value?.checked_in_today) return
     await signing.run(async () => {
       const reply = await creditsRequest('POST', '/afdian/checkin', {})
-      if (!reply.ok) return signing.tell(refusalLine(reply, '签到失败'))
+      if (!reply.ok) return signing.fail(refusalLine(reply, '签到失败'))
       signing.tell(`✅ 签到成功 +${numberOf(reply.reward, 0)} 积分`)
       void refreshCredits()
       await load()

@@ -36,9 +36,10 @@ export function useNewcomer(showNewBalance: () => Promise<void>) {
     const reply = await creditsRequest('POST', '/afdian/activity/newcomer-claim', {}).catch(() => undefined)
     if (reply?.success) {
       showToast(`领取成功 +${newcomerGift.credits} 积分`, 'success')
-      await load()
-      await showNewBalance()
     } else showToast(textOf(reply?.error) || '领取失败', 'error')
+    // Also after a failure: the answer may have got lost, or another device was faster
+    await load()
+    await showNewBalance()
     isClaiming.value = false
   }
   return reactive({ status, isOffered, isClaiming, load, claim })
