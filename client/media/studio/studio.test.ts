@@ -144,6 +144,7 @@ test('a clone whose answer was lost is asked for again as the same; a refused on
   const { cloning, service, wait } = await openStudio({
     'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
     'POST */clone': offline,
+    'GET /api/server/profile': offline,
   })
   cloning.form.name = '我'
   cloning.pickCloneFile(new File(['x'], 'me.m4a'))
@@ -152,9 +153,12 @@ test('a clone whose answer was lost is asked for again as the same; a refused on
     return new Set(service.bodies('POST */clone').map(({ sample_key }) => sample_key))
   }
   await samples()
+  service.answer({ 'GET /api/server/profile': { profile: { phone: '13800000003' } } })
   expect(await samples()).toEqual(new Set(['sample1']))
   const keys = service.sent('POST */clone').map(({ headers }) => headers.get('Idempotency-Key'))
   expect(new Set(keys).size).toBe(1)
+  // The service knows a repeat by its whole body
+  expect(new Set(service.bodies('POST */clone').map(({ creator }) => creator)).size).toBe(1)
   service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
   await samples()
   expect(await samples()).toEqual(new Set(['sample1', 'sample2']))

@@ -24,8 +24,8 @@ export function useCloning(catalogue: Catalogue) {
   const file = shallowRef<File>()
   const result = shallowRef<CloneResult>()
   const { write, isBusy: isCloning } = useWrite()
-  /** A clone whose answer was lost is asked for again with the same sample and key, so that it isn't paid twice. */
-  let unanswered: { recording: File; sample_key: string; key: string } | undefined
+  /** A clone whose answer was lost is asked for again as the same request, so that it isn't paid twice. */
+  let unanswered: { recording: File; sample_key: string; creator: string; key: string } | undefined
 
   function pickCloneFile(picked?: File) {
     const isRefused = picked && isVideo(picked)
@@ -50,10 +50,10 @@ export function useCloning(catalogue: Catalogue) {
     showToast('正在上传音频…', 'info')
     if (unanswered?.recording !== recording) {
       const sample_key = await studioClient.upload(await convertCloneSample(recording))
-      unanswered = { recording, sample_key, key: newKey('clone-') }
+      unanswered = { recording, sample_key, creator: creatorName(), key: newKey('clone-') }
     }
-    const { sample_key, key } = unanswered
-    const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
+    const { sample_key, creator, key } = unanswered
+    const voice = { name, intro: form.intro.trim(), creator, sample_key }
     const id = await studioClient.clone(voice, key).catch((failure) => {
       if (!(failure instanceof Refusal)) throw new Error(MAYBE_PAID)
       unanswered = undefined
