@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../../../testing/fakeService.ts'
 import { mountComposable } from '../../../testing/mountScreen.ts'
 import { useComposer } from './useComposer.ts'
 
@@ -28,3 +28,20 @@ test('nobody is announced under a post that only the user can see', async () => 
   await state.publish()
   expect(toasts()).toEqual(['✅ 已发布！仅你可见'])
 })
+
+test.each([
+  ['public', offline, '没有收到回复，可能已经公开了。再点一次就清楚，不会重复发布'],
+  ['public', refused(400, {}), '发布失败'],
+  ['only_user', offline, '发布失败'],
+] as const)(
+  'a failed post for %s says whether the characters may see it',
+  async (visibility, answer, words) => {
+    fakeService({ 'POST /api/moments/user-post': answer })
+    const { state, wait, toasts } = await mountComposable(useComposer)
+    state.text.value = '晚霞'
+    state.audience.visibility = visibility
+    void state.publish()
+    while (state.isPosting.value) await wait(100)
+    expect(toasts()).toEqual([words])
+  },
+)

@@ -5,7 +5,7 @@ import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { refusalText } from '../../../shell/requests/replies.ts'
+import { perhapsPublicText, refusalText } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { momentsClient } from '../momentsClient.ts'
@@ -82,6 +82,7 @@ export function useComposer() {
       mention_ids: audience.mentioned,
       userName: userStore.username,
     }
+    const isPrivate = draft.visibility === 'only_user'
     const sentKey = key
     const isPublished = await write(
       async () =>
@@ -90,9 +91,12 @@ export function useComposer() {
           await withinUploadLimit(pictures.value.map(({ file }) => file)),
           sentKey,
         ),
-      (failure) => showToast(refusalText(failure, '发布失败'), 'error'),
+      (failure) => {
+        // The user must not take it for unseen while the characters already read it
+        const maybePublic = isPrivate ? undefined : perhapsPublicText(failure)
+        showToast(maybePublic ?? refusalText(failure, '发布失败'), 'error')
+      },
     )
-    const isPrivate = draft.visibility === 'only_user'
     if (isPublished) showToast(`✅ 已发布！${isPrivate ? '仅你可见' : 'AI 们会来点赞评论'}`, 'success')
     return isPublished
   }
