@@ -89,6 +89,17 @@ test('another try after a lost answer is the same backup, and the next one is no
 })
 
 test.each([
+  ['is told as bought when the plan says so', { success: true, plan: 'member' }, '会员版已开通'],
+  ['is told as perhaps paid when nobody can say', offline, /^开通失败：.+可能已经付了/],
+])('a membership whose answer got lost %s', async (_, plan, told) => {
+  fakeService({ 'POST /api/backup/plan/upgrade': offline, 'GET /api/backup/plan': plan })
+  const { state, toasts } = await open()
+  const upgrade = answering(state.backup.upgrade(), true)
+  await vi.waitFor(() => expect(toasts()).toEqual([expect.stringMatching(told)]), { timeout: 20_000 })
+  await upgrade
+})
+
+test.each([
   [{ success: true, items: [] }, '云端暂无备份'],
   [refused(500, { error: '服务器错误' }), '❌ 服务器错误'],
 ])('a restore without a list of backups says why: %j', async (list, message) => {

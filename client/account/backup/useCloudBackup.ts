@@ -6,6 +6,7 @@ import { readBackupPassword, storeBackupPassword } from '../../shell/backup/back
 import { importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { useLateNotice } from '../../shell/notices/useLateNotice.ts'
+import { MAYBE_PAID } from '../../shell/requests/openRequests.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import type { Prompt, Question, Toast } from '../flows/wording.ts'
 
@@ -102,7 +103,9 @@ export function useCloudBackup(texts: CloudBackupTexts) {
       if (success) await loadPlan()
       showToast(...(success ? texts.upgraded : texts.upgradeFailed(error || '开通失败')))
     } catch (failure) {
-      showToast(...texts.upgradeFailed(`开通失败：${failureText(failure, '网络错误')}`))
+      await loadPlan() // Only the answer may have got lost
+      const failed = `开通失败：${failureText(failure, '网络错误')}，${MAYBE_PAID}`
+      showToast(...(isMember.value ? texts.upgraded : texts.upgradeFailed(failed)))
     } finally {
       isUpgrading.value = false
     }
