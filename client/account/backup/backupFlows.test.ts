@@ -95,8 +95,10 @@ test.each([
   fakeService({ 'POST /api/backup/plan/upgrade': offline, 'GET /api/backup/plan': plan })
   const { state, toasts } = await open()
   const upgrade = answering(state.backup.upgrade(), true)
-  await vi.waitFor(() => expect(toasts()).toEqual([expect.stringMatching(told)]), { timeout: 20_000 })
+  // In steps, since a toast goes by itself
+  for (let waited = 0; waited < 20_000 && toasts().length === 0; waited += 500) await wait(500)
   await upgrade
+  expect(toasts()).toEqual([expect.stringMatching(told)])
 })
 
 test.each([
