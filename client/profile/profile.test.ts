@@ -4,7 +4,7 @@ import { listOf } from '../../contract/fields.ts'
 import { achievementOf } from '../../contract/play/badges.ts'
 import { deviceStorage } from '../kit/storage.ts'
 import { cacheGet, cachePut } from '../shell/stores/answerCache.ts'
-import { fakeService, refused } from '../testing/fakeService.ts'
+import { fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { charactersLine, groupsOf } from './badges/badgeWall.ts'
 import { useProfile } from './editor/useProfile.ts'
@@ -46,6 +46,24 @@ test('a change that comes during a save is saved after it', async () => {
   const { state } = await mountComposable(useProfile)
   await Promise.all([state.saveProfile({ name: '小雨' }), state.saveProfile({ avatar: '__img__' })])
   expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '小雨' }, { avatar: '__img__' }])
+})
+
+test.each([
+  ['refused', { error: '今天已经签到过了' }],
+  ['unanswered', offline],
+])('after a check-in that is %s the balance and the streak are read again', async (_, reply) => {
+  const service = fakeService({
+    'GET /api/afdian/checkin-status': { streak: 0 },
+    'GET /api/user/credits': { success: true, credits: 510 },
+    'POST /api/afdian/checkin': reply,
+  })
+  cachePut('credits_balance', 500)
+  const { state, wait } = await mountComposable(useCheckin)
+  await state.loadCheckinStatus()
+  service.answer({ 'GET /api/afdian/checkin-status': { streak: 1, checked_in_today: true } })
+  await state.tap()
+  await wait(100)
+  expect([state.label.value, cacheGet('credits_balance')]).toEqual(['今日已签到', 510])
 })
 
 test.each([

@@ -39,7 +39,7 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
     run(async () => {
       if (state.value.signedToday) return
       const reply = await accepted(askOnce('POST', '/api/afdian/checkin'), '签到失败', 'ok')
-      if (!reply) return loadCreditsSignin()
+      if (!reply) return Promise.all([loadCreditsSignin(), loadBalance()])
       const streak = numberOf(reply.streak) || numberOf(reply.days) || 1
       const todayReward = numberOf(reply.reward) || signinRewardFor(streak)
       state.value = { streak, signedToday: true, streakBroken: false, todayReward }

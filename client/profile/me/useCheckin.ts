@@ -53,7 +53,6 @@ export function useCheckin() {
 
   async function tellSuccess(text: string) {
     showToast(text, 'success')
-    await reloadCredits()
     await loadCheckinStatus()
   }
 
@@ -86,9 +85,12 @@ export function useCheckin() {
   async function tap() {
     if (!canTap.value) return
     isBusy.value = true
-    await (isRepairable.value ? repairCheckin() : checkIn()).catch(() =>
-      showToast('网络错误，请稍后再试', 'error'),
-    )
+    await (isRepairable.value ? repairCheckin() : checkIn()).catch(() => {
+      showToast('网络错误，请稍后再试', 'error')
+      void loadCheckinStatus()
+    })
+    // Also after a failure: the answer may have got lost, or another device was faster
+    void reloadCredits()
     isBusy.value = false
   }
 
