@@ -2,6 +2,7 @@ import { computed, onMounted, ref, shallowRef } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { COINS_PER_CREDIT, isCoinAmount, type StarWalletEntry } from '../../../contract/money/coins.ts'
 import { useLatest } from '../../kit/useLatest.ts'
+import { forgetUnanswered } from '../../shell/requests/writeKeys.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { namesIn, readCredits, readWallet, walletClient } from './walletClient.ts'
 import { grouped } from './walletEntries.ts'
@@ -50,17 +51,26 @@ export function useWallet() {
   }
 
   async function post(amount: number) {
+    const before = coins.value
+    const succeed = () => {
+      message.value = { kind: 'ok', text: `兑换成功，星币 +${grouped(amount)}` }
+    }
+    let isLost = false
     try {
       const reply = recordOf(await walletClient.exchange(amount))
       if (!reply.success) return fail(textOf(reply.error) || '兑换失败')
       coins.value = numberOf(reply.balance_coin) || coins.value
-      message.value = { kind: 'ok', text: `兑换成功，星币 +${grouped(amount)}` }
+      succeed()
     } catch {
-      // Only the answer may have got lost, so the balances are read again all the same
+      isLost = true
       fail('网络错误，请稍后重试')
     }
     void reloadCredits()
     await load()
+    if (!isLost || coins.value < before + amount) return
+    // Only the answer got lost. The next exchange is a new one, also of the same amount
+    forgetUnanswered('/api/user/star-exchange')
+    succeed()
   }
 
   async function exchange(amount: number) {

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
 import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWallet } from './useWallet.ts'
@@ -28,14 +29,22 @@ test.each([
   expect(wallet.message.value?.text).toBe(text)
 })
 
-test('an exchange whose answer got lost still shows the new balance', async () => {
+test('an exchange whose answer got lost is told as done, and the next one is a new one', async () => {
   const { service, wallet } = await open()
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
   service.answer({
     'POST /api/user/star-exchange': offline,
     'GET /api/user/star-wallet': { success: true, balance_coin: 400 },
   })
   await wallet.exchange(100)
-  expect([wallet.message.value?.text, wallet.coins.value]).toEqual(['网络错误，请稍后重试', 400])
+  expect([wallet.message.value?.text, wallet.coins.value]).toEqual(['兑换成功，星币 +100', 400])
+  await wallet.exchange(100)
+  expect(wallet.message.value?.text).toBe('网络错误，请稍后重试')
+  await wallet.exchange(100)
+  const keys = service
+    .sent('POST /api/user/star-exchange')
+    .map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys[0] === keys[1], keys[1] === keys[2]]).toEqual([false, true])
 })
 
 test('credits that cannot be read fail the load instead of reading 0', async () => {
