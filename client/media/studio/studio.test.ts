@@ -139,29 +139,26 @@ test('a description whose rewriting got lost is there again, and nobody is asked
   expect(holdsUnsaved()).toBe(true)
 })
 
-test('a clone whose answer was lost is asked for again as the same; a refused one uploads anew', async () => {
+test('a clone whose answer was lost is asked for with the same upload, also renamed after a reload; a refused one uploads anew', async () => {
   let uploads = 0
-  const { cloning, service, wait } = await openStudio({
+  const routes = {
     'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
     'POST */clone': offline,
-    'GET /api/server/profile': offline,
-  })
-  cloning.form.name = '我'
-  cloning.pickCloneFile(new File(['x'], 'me.m4a'))
-  const samples = async () => {
+  }
+  async function samplesOf({ cloning, service, wait }: Awaited<ReturnType<typeof openStudio>>, name: string) {
+    cloning.form.name = name
+    cloning.pickCloneFile(new File(['x'], 'me.m4a', { lastModified: 1 }))
     await Promise.all([cloning.cloneVoice(), wait(20_000)])
     return new Set(service.bodies('POST */clone').map(({ sample_key }) => sample_key))
   }
-  await samples()
-  service.answer({ 'GET /api/server/profile': { profile: { phone: '13800000003' } } })
-  expect(await samples()).toEqual(new Set(['sample1']))
-  const keys = service.sent('POST */clone').map(({ headers }) => headers.get('Idempotency-Key'))
-  expect(new Set(keys).size).toBe(1)
-  // The service knows a repeat by its whole body
-  expect(new Set(service.bodies('POST */clone').map(({ creator }) => creator)).size).toBe(1)
-  service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
-  await samples()
-  expect(await samples()).toEqual(new Set(['sample1', 'sample2']))
+  const first = await openStudio(routes)
+  await samplesOf(first, '我')
+  first.screen.unmount()
+  const second = await openStudio(routes)
+  expect(await samplesOf(second, '河边')).toEqual(new Set(['sample1']))
+  second.service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
+  await samplesOf(second, '河边')
+  expect(await samplesOf(second, '河边')).toEqual(new Set(['sample1', 'sample2']))
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {

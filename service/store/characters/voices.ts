@@ -37,6 +37,7 @@ export function voices({ db }: Store) {
   const fail = db.prepare(
     `update voice set error = ? where id = ? and ${unfinished} returning account_id, name`,
   )
+  const rename = db.prepare('update voice set name = ?, intro = ? where id = ? and account_id = ?')
   const unlist = db.prepare('update voice set is_listed = 0 where id = ? and account_id = ?')
   const remove = db.prepare('delete from voice where id = ? and account_id = ?')
   const countDownload = db.prepare(
@@ -60,7 +61,9 @@ export function voices({ db }: Store) {
     /** Undefined when the clone was finished or deleted meanwhile. */
     fail: (id: string, error: string) =>
       fail.get(error, id) as { account_id: number; name: string } | undefined,
-    /** False, as for `remove`, when the account has no such voice. */
+    /** False, as for the next two, when the account has no such voice. */
+    rename: (account: number, { id, name, intro }: Pick<NewVoice, 'id' | 'name' | 'intro'>) =>
+      rename.run(name, intro, id, account).changes > 0,
     unlist: (account: number, id: string) => unlist.run(id, account).changes > 0,
     remove: (account: number, id: string) => remove.run(id, account).changes > 0,
     /** The owner's own downloads don't count. */

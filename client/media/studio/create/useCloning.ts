@@ -1,11 +1,11 @@
 import { reactive, shallowRef } from 'vue'
 import { adultsOnly } from '../../../../contract/account/identity.ts'
 import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/chat/publicVoice.ts'
-import { newKey } from '../../../kit/ids.ts'
+import { textOf } from '../../../../contract/fields.ts'
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
+import { lostPurchase, MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
@@ -16,6 +16,21 @@ import { convertCloneSample, isVideo } from './cloneSample.ts'
 const MOST_POLLS = 40
 const POLL_MS = 1500
 
+const CLONING = 'voice-clone'
+
+/** By these a recording is known when it is chosen again after a reload. */
+const traitsOf = ({ name, size, lastModified }: File) => `${name} ${size} ${lastModified}`
+
+/**
+ * The service's key of the recording. It makes one voice of each, so a clone whose answer was lost is asked for with the
+ * same one and isn't paid twice, also under a corrected name.
+ */
+async function uploaded(recording: File) {
+  const lost = lostPurchase(CLONING)
+  if (lost.recording === traitsOf(recording)) return textOf(lost.sample_key)
+  return studioClient.upload(await convertCloneSample(recording))
+}
+
 export type CloneResult = Pick<PublicVoice, 'id' | 'name' | 'intro' | 'type'>
 
 /** The clone tab: a recording is uploaded, and its job followed in the catalogue. */
@@ -24,8 +39,6 @@ export function useCloning(catalogue: Catalogue) {
   const file = shallowRef<File>()
   const result = shallowRef<CloneResult>()
   const { write, isBusy: isCloning } = useWrite()
-  /** A clone whose answer was lost is asked for again as the same request, so that it isn't paid twice. */
-  let unanswered: { recording: File; sample_key: string; creator: string; key: string } | undefined
 
   function pickCloneFile(picked?: File) {
     const isRefused = picked && isVideo(picked)
@@ -48,18 +61,15 @@ export function useCloning(catalogue: Catalogue) {
     await fetchProfilePhone()
     if (recording.size > LARGEST_VOICE_SAMPLE) return showToast('文件超过 10MB 限制', 'error')
     showToast('正在上传音频…', 'info')
-    if (unanswered?.recording !== recording) {
-      const sample_key = await studioClient.upload(await convertCloneSample(recording))
-      unanswered = { recording, sample_key, creator: creatorName(), key: newKey('clone-') }
-    }
-    const { sample_key, creator, key } = unanswered
-    const voice = { name, intro: form.intro.trim(), creator, sample_key }
+    const sample_key = await uploaded(recording)
+    const key = openRequests.open(CLONING, JSON.stringify({ recording: traitsOf(recording), sample_key }))
+    const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
     const id = await studioClient.clone(voice, key).catch((failure) => {
       if (!(failure instanceof Refusal)) throw new Error(MAYBE_PAID)
-      unanswered = undefined
+      openRequests.close(CLONING)
       throw failure
     })
-    unanswered = undefined
+    openRequests.close(CLONING)
     showToast('克隆任务已提交，正在生成（10~30秒）…', 'info')
     const item = await finishedJob(id)
     if (!item) return

@@ -92,6 +92,16 @@ test.each([
   expect(await user().items()).toEqual([])
 })
 
+test('an upload that is cloned again under another name gives the same voice and is paid once', async () => {
+  const { call, upload, items, balance } = setUp().user()
+  const { bytes } = await speakLocally(SENTENCE, { variant: 'm1', pitch: 45, rate: 170 })
+  const { object_key: sample_key } = await upload(bytes)
+  const { id } = await call('/clone', { name: '我', sample_key })
+  expect(await call('/clone', { name: '河边', sample_key })).toMatchObject({ status: 'ok', id })
+  await vi.waitUntil(async () => (await items())[0]?.status === 'ready', 10_000)
+  expect([await items(), balance()]).toMatchObject([[{ id, name: '河边' }], 90])
+})
+
 test('markup, a foreign recording and too few credits are refused', async () => {
   const { user } = setUp()
   const poor = user(7)

@@ -44,7 +44,7 @@ const Clone = v.object({ ...naming, sample_key: text(1, 100) })
 const Named = v.object({ id: text(1, 100) })
 const Upload = v.object({ file: formFile })
 
-const newVoiceId = () => `voice_${randomUUID().replaceAll('-', '')}`
+const voiceIdOf = (key: string) => `voice_${key.replaceAll('-', '')}`
 /** A published voice stands in everybody's catalogue. */
 function checkWords(texts: Record<string, string>) {
   const review = reviewByWords(Object.values(texts).join('\n'))
@@ -109,7 +109,7 @@ export function voiceStudio(service: Service) {
   routes.post('/voice-design/publish', loggedIn, async (c) => {
     const { desc, ...voice } = await checkedBody(c, Design, { error: '请填写音色名字和描述' })
     checkWords({ ...voice, desc })
-    const id = newVoiceId()
+    const id = voiceIdOf(randomUUID())
     return pay.once(c, () => {
       stored.add(
         c.get('account'),
@@ -135,9 +135,11 @@ export function voiceStudio(service: Service) {
     assertAdult(service, account, 'cloneVoice')
     const { sample_key, ...voice } = await checkedBody(c, Clone, { error: '请填写音色名字并上传录音' })
     checkWords(voice)
+    const id = voiceIdOf(sample_key)
+    // Each upload is paid for once: whoever got no answer may have corrected the name before asking again
+    if (stored.rename(account, { ...voice, id })) return c.json({ status: 'ok', id })
     const sample = samples.read(account, sample_key)
     if (sample?.purpose !== SAMPLE) throw new Refusal(404, '没有找到这段录音，请重新上传')
-    const id = newVoiceId()
     const answer = pay.purchase(c, cloneBill(voice.name), () => {
       stored.add(account, { ...voice, id, type: 'clone' }, service.now())
       return { status: 'ok', id }
