@@ -57,6 +57,21 @@ test('a switch stays on when only the answer got lost, since it is paid by the d
   expect([isOn('阿岚'), toasts()]).toEqual(['true', ['今日计划已生成']])
 })
 
+test('a switch tapped by mistake stays off, though its "on" gets through only at the second try', async () => {
+  const { service, tap, wait, isOn } = await open()
+  service.answer({
+    'POST /api/proactive/settings': () => {
+      service.answer({ 'POST /api/proactive/settings': { ok: true } })
+      return offline()
+    },
+  })
+  await tap('阿岚')
+  await tap('阿岚')
+  await wait(4000)
+  const [, ...arrived] = service.bodies('POST */settings')
+  expect([isOn('阿岚'), arrived]).toEqual(['false', [{ agents: { a1: true } }, { agents: { a1: false } }]])
+})
+
 test('after a failed load nothing can be saved over the settings until a reload', async () => {
   const { service, tap, isOn } = await open(refused(400, {}))
   await tap('总开关')

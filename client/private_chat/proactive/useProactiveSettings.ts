@@ -38,13 +38,18 @@ export function useProactiveSettings() {
     state.isLoading = false
   }
 
+  /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
+  let last: Promise<unknown> = Promise.resolve()
+
   /** Sends the tapped switch alone: the others may have been changed elsewhere, and being on costs credits. */
   async function saveProactiveSettings(
     change: ProactiveSettingsUpdate,
     isIn: (status: ProactiveStatus) => boolean | undefined,
   ) {
+    const sent = last.then(() => proactiveClient.saveSettings(change))
+    last = sent.catch(() => {}) // Its tap gets the rejection; the queue goes on
     try {
-      await sentSurely(proactiveClient.saveSettings(change), async () => isIn(await proactiveClient.status()))
+      await sentSurely(sent, async () => isIn(await proactiveClient.status()))
       return true
     } catch (failure) {
       showToast('设置保存失败，请重试', 'error')
