@@ -141,6 +141,40 @@ test('a new login without consent leaves the channel bound', async () => {
   expect(service.sent('POST *')).toEqual([])
 })
 
+test('a new login leaves alone what another device has done: its login, or the character that it has chosen', async () => {
+  recordChannelConsent('wechat')
+  const lapsed = { bound: true, slug: 'a1', stats: { need_relogin: true } }
+  const service = wechatService(lapsed)
+  const { tap, wait } = await mountScreen(WechatBind)
+  service.answer({ 'GET /api/wechat/state': { ...lapsed, slug: 'a2', stats: {} } })
+  await tap('重新扫码')
+  expect(service.sent('POST *')).toEqual([])
+
+  service.answer({ 'GET /api/wechat/state': { ...lapsed, slug: 'a2' } })
+  await wait(5000)
+  service.answer({
+    'POST /api/wechat/unbind': () => {
+      service.answer({ 'GET /api/wechat/state': { bound: false, slug: 'a2' } })
+      return { ok: true }
+    },
+  })
+  await tap('重新扫码')
+  await wait(50)
+  expect(service.bodies('POST /api/wechat/role')).toEqual([{ slug: 'a2' }])
+})
+
+test("WeChat's voice is shown as the account has it, and switched for no other character than the one shown", async () => {
+  const bound = { bound: true, slug: 'a1', voice_reply: null }
+  const service = wechatService(bound)
+  service.answer({ 'GET /api/chat/a1/auto-read': { auto_read: true } })
+  const { page, tap } = await mountScreen(WechatBind)
+  expect(page.text()).toContain('跟随 App 内自动朗读（现在开）')
+  service.answer({ 'GET /api/wechat/state': { ...bound, slug: 'a2' } })
+  await tap('语音朗读')
+  expect(service.sent('POST *')).toEqual([])
+  expect(page.text()).toContain('跟随 App 内自动朗读（现在关）')
+})
+
 test('an unbinding that failed is told, since the messenger goes on charging', async () => {
   const service = wechatService({ bound: true, slug: 'a1' })
   service.answer({ 'POST /api/wechat/unbind': offline })

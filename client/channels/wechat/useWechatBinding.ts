@@ -21,6 +21,8 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
   let hasShownSuccess = false
 
   function takeState(state: WechatChannelState) {
+    // The selection follows what another device has chosen, unless the user has picked someone else here
+    if (page.selected && page.selected === wechat.state.slug) page.selected = state.slug || page.selected
     wechat.state = state
     wechat.isSplitFixed = state.split_locked
     wechat.splits = isSplitLocked.value || (state.split_messages ?? wechat.splits)
@@ -139,6 +141,9 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
   /** Checks first, so that the channel isn't unbound for a login that can't start. */
   async function reloginWechat() {
     if (!mayStart()) return
+    const state = await wechatClient.state().catch(ignore)
+    if (state) takeState(state)
+    if (state?.bound && !state.stats.need_relogin) return // Another device has logged in again
     await wechatClient.unbind().catch(ignore)
     statePoll.stop()
     await loadWechatState()

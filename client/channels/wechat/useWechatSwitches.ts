@@ -63,6 +63,11 @@ export function useWechatSwitches(
     wechat.isSavingVoice = true
     wechat.voiceError = ''
     try {
+      // The switch was tapped for the character on the screen: speech costs credits
+      if ((await wechatClient.state()).slug !== wechat.state.slug) {
+        await reload()
+        return showHint('角色刚在别处换过，看看再切换')
+      }
       wechat.voice = await wechatClient.saveVoice(voice)
       showHint(hint)
     } catch {
