@@ -288,6 +288,20 @@ test('what was bought or taken back without an answer is shown as done', async (
   expect(page.state.chapterEnd?.bill?.picked).toBe('旧票根')
 })
 
+test('a prop whose answers were all lost is not bought again, however late', async () => {
+  const { page, service, toasts } = await openStory(() => dataLines([]))
+  const dice = { key: 'dice', name: '幸运骰', mark: '', desc: '', price: 6 } as const
+  service.answer({ 'POST */buy': () => (service.answer({ 'GET /api/story/:id': offline }), offline()) })
+  await page.buyProp(dice)
+  const after = { story: { id: 'a', turns, state: { props: { dice: 1 } } } }
+  service.answer({ 'GET /api/story/:id': after, 'POST */buy': { state: { props: { dice: 2 } } } })
+  await page.buyProp(dice)
+  expect([page.state.story?.state?.props, service.sent('POST */buy').length]).toEqual([{ dice: 1 }, 1])
+  expect(JSON.stringify(toasts())).toContain('「幸运骰」已经买到了')
+  await page.buyProp(dice) // Who sees that it is there wants another
+  expect(page.state.story?.state?.props).toEqual({ dice: 2 })
+})
+
 test.each([
   ['that failed', () => refused(403, { error: '积分不足' })],
   ['that was left', () => new Promise(() => {})],

@@ -76,7 +76,8 @@ function createAiGames() {
   }
 
   async function whileBusy(failure: string, work: (isWanted: () => boolean) => Promise<unknown>) {
-    if (isBusy.value) return
+    // A move that the player has left is still answered
+    if (isBusy.value) return showGameToast('上一步还在回应，稍等一下')
     isBusy.value = true
     try {
       await work(isCurrent)

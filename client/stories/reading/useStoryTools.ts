@@ -11,7 +11,7 @@ import {
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { storyAfterLoss, storyClient } from '../storyClient.ts'
+import { forgetLost, storyAfterLoss, storyClient } from '../storyClient.ts'
 
 export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryCore) {
   const shop = shallowReactive({
@@ -84,10 +84,18 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
     const { id, state: before } = state.story
     const isRevived = (after: StoryState | null) => before?.dead === true && after?.dead === false
     const hasMore = (after: StoryState | null) => (after?.props[key] ?? 0) > (before?.props[key] ?? 0)
+    const isBought = ({ state: after }: StoryRecord) => isRevived(after) || hasMore(after)
     shop.isBuying = true
     try {
+      // An earlier purchase may have lost its answer, and would be paid again
+      const now = await storyClient.readOnce(id)
+      if (now && !state.isBusy && isBought(now)) {
+        forgetLost(id)
+        takeState(id, now.state ?? undefined)
+        shop.credits = (await readCredits()) ?? shop.credits
+        return showToast(isRevived(now.state) ? '你已经重新睁开眼了' : `「${name}」已经买到了，还要就再点一次`)
+      }
       const bought = await storyClient.buy(id, key).catch(async (failure: unknown) => {
-        const isBought = ({ state: after }: StoryRecord) => isRevived(after) || hasMore(after)
         const { state: after } = await storyAfterLoss(failure, id, isBought)
         return { state: after ?? undefined, revived: isRevived(after) }
       })
