@@ -22,6 +22,12 @@ async function openStory(stream: () => unknown) {
   return { ...mounted, service, page, texts: () => page.state.story?.turns.map(({ text }) => text) }
 }
 
+/** An answer that is lost, like those of all later looks at the story. */
+function cutOff(service: ReturnType<typeof fakeService>) {
+  service.answer({ 'GET /api/story/:id': offline })
+  offline()
+}
+
 const recorded = [
   { type: 'narration', text: 'ab。\n' },
   { type: 'line', name: '阿婆', text: '好' },
@@ -207,6 +213,17 @@ test('a turn that another device has played is shown before it can be taken back
   expect(texts()).toEqual(['上船', '旧的回答'])
 })
 
+test('a step back whose answers were all lost takes back no second turn, however late', async () => {
+  const { page, texts, service } = await openStory(() => dataLines([]))
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, turn_count: 2 } } })
+  await page.loadStory('a')
+  service.answer({ 'POST */undo': () => cutOff(service) })
+  await page.undoTurn()
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: turns.slice(0, 1), turn_count: 1 } } })
+  await page.undoTurn()
+  expect([texts(), service.sent('POST */undo').length]).toEqual([['上船'], 1])
+})
+
 test('each turn is sent for the scene that the one before it has led to', async () => {
   const { page, wait, service } = await openStory(() => dataLines([{ type: 'state', turn_count: 5 }]))
   for (const line of ['看', '听']) {
@@ -291,7 +308,7 @@ test('what was bought or taken back without an answer is shown as done', async (
 test('a prop whose answers were all lost is not bought again, however late', async () => {
   const { page, service, toasts } = await openStory(() => dataLines([]))
   const dice = { key: 'dice', name: '幸运骰', mark: '', desc: '', price: 6 } as const
-  service.answer({ 'POST */buy': () => (service.answer({ 'GET /api/story/:id': offline }), offline()) })
+  service.answer({ 'POST */buy': () => cutOff(service) })
   await page.buyProp(dice)
   const after = { story: { id: 'a', turns, state: { props: { dice: 1 } } } }
   service.answer({ 'GET /api/story/:id': after, 'POST */buy': { state: { props: { dice: 2 } } } })

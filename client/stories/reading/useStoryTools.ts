@@ -64,7 +64,11 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
     if (!armedBy) return showToast('这个到用的时候会自动生效，不用手动开')
     const isOn = !story.state?.[armedBy]
     try {
-      takeState(story.id, await storyClient.arm(story.id, key, isOn))
+      const isSwitched = ({ state: after }: StoryRecord) => Boolean(after?.[armedBy]) === isOn
+      const after = await storyClient
+        .arm(story.id, key, isOn)
+        .catch(async (failure: unknown) => (await storyAfterLoss(failure, story.id, isSwitched)).state)
+      takeState(story.id, after ?? undefined)
       showToast(isOn ? '已开启，下一轮生效' : '已关闭', 'success')
     } catch (failure) {
       showToast(refusalText(failure, '开关失败'), 'error')
@@ -93,7 +97,9 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
         forgetLost(id)
         takeState(id, now.state ?? undefined)
         shop.credits = (await readCredits()) ?? shop.credits
-        return showToast(isRevived(now.state) ? '你已经重新睁开眼了' : `「${name}」已经买到了，还要就再点一次`)
+        return showToast(
+          isRevived(now.state) ? '你已经重新睁开眼了' : `「${name}」已经买到了，还要就再点一次`,
+        )
       }
       const bought = await storyClient.buy(id, key).catch(async (failure: unknown) => {
         const { state: after } = await storyAfterLoss(failure, id, isBought)

@@ -6,7 +6,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
 import { hasPlayerTurn } from '../page/derived.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { storyAfterLoss, storyClient } from '../storyClient.ts'
+import { forgetLost, storyAfterLoss, storyClient } from '../storyClient.ts'
 import { resumeTypewriter } from './typewriterClick.ts'
 import type { TurnStream } from './useTurnStream.ts'
 
@@ -70,12 +70,17 @@ export function useTurnControls(
     return true
   }
 
-  /** The service would take back what another device has played since, unseen. True when that is shown instead. */
-  async function showsPlayedOn(story: StoryRecord) {
+  /**
+   * The service would take back what another device has played since, unseen, or a second turn when the answer to the
+   * first request was lost. True when the story is shown as it is instead.
+   */
+  async function showsChange(story: StoryRecord) {
     const now = await storyClient.read(story.id)
-    if (!now || playerLines(now) <= playerLines(story)) return false
+    const isTakenBack = (now?.turn_count ?? 0) < (story.turn_count ?? 0)
+    if (!now || (!isTakenBack && playerLines(now) <= playerLines(story))) return false
+    forgetLost(story.id)
     patchStory(now, story.id)
-    showToast('这个故事刚刚有了新的一轮，看过再决定要不要撤回')
+    showToast(isTakenBack ? '这一轮已经撤回了' : '这个故事刚刚有了新的一轮，看过再决定要不要撤回')
     return true
   }
 
@@ -93,7 +98,7 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
-      if (!(await takeBackFailed(story.id)) && !(await showsPlayedOn(story))) {
+      if (!(await takeBackFailed(story.id)) && !(await showsChange(story))) {
         const hasFewerLines = (after: StoryRecord) => playerLines(after) < playerLines(story)
         await goBack(story.id, storyClient.undo(story.id), hasFewerLines)
       }
@@ -122,7 +127,7 @@ export function useTurnControls(
     if (!story) return
     isGoingBack = true
     try {
-      if (await showsPlayedOn(story)) return
+      if (await showsChange(story)) return
       // Going back to a checkpoint removes it
       const isGone = async () =>
         !(await storyClient.checkpoints(story.id)).some(({ id }) => id === checkpoint)
@@ -144,7 +149,10 @@ export function useTurnControls(
     const id = idleStory()?.id
     if (!id) return
     try {
-      const { state: after, god } = await storyClient.attach(id, name)
+      const isPlayed = ({ state: after }: StoryRecord) => after?.attach === name
+      const { state: after, god } = await storyClient
+        .attach(id, name)
+        .catch((failure: unknown) => storyAfterLoss(failure, id, isPlayed))
       patchStory({ ...(after && { state: after }), ...(god && { god }) }, id)
       const played = after?.attach ?? name
       showToast(played ? `你现在是「${played}」，直接以 TA 的身份说话` : '回到你自己', 'success')
