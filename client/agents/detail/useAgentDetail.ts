@@ -7,6 +7,7 @@ import { useWrite } from '../../shell/requests/useWrite.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
+import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { useRelationship } from '../useRelationship.ts'
 
 function takeHandOver() {
@@ -51,6 +52,7 @@ export function useAgentDetail() {
       if (!key) return
       void loadUnsplit()
       void loadRelationship(agentKey.value)
+      void autoReadStore.hydrateFromBackend(key)
     },
     { immediate: true },
   )

@@ -394,6 +394,17 @@ test('only new replies of members with auto-read are spoken and charged; a repla
   autoReadStore.setAutoReadFor('a', false, true)
 })
 
+test('a member whose voice another device has switched off is neither read aloud nor charged', async () => {
+  fakeSpeaker()
+  autoReadStore.setAutoReadFor('a', true, true)
+  const { service, send, wait, switchTo } = await openGroup({}, 'group=g2')
+  service.answer({ 'GET /api/chat/a/auto-read': { auto_read: false }, 'POST */tts': () => speech() })
+  await switchTo('灯塔')
+  await send('嗨')
+  await wait(1000)
+  expect(service.sent('POST */tts')).toEqual([])
+})
+
 test('no coins are paid for a red packet that has nobody to open it', async () => {
   const { page, tap, wait } = await openGroup({ memberIds: ['gone'] })
   await tap('更多功能')

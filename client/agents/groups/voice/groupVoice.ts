@@ -1,4 +1,4 @@
-import { type InjectionKey, inject, onScopeDispose, provide } from 'vue'
+import { type InjectionKey, inject, onScopeDispose, provide, watch } from 'vue'
 import { switchToKeyboard } from '../../../conversation/chatkit/input/switchToKeyboard.ts'
 import { cleanTtsText } from '../../../conversation/chatkit/speechText.ts'
 import { voiceOfFirst } from '../../../media/voice/speakerVoice.ts'
@@ -17,7 +17,7 @@ const GAP_MS = 300
 const resolveAgentVoice = (agent: unknown) => voiceOfFirst([agent], { takesOlderForm: true })
 
 /** Members' messages read aloud, each in its own voice: on a tap, or by themselves as they are finished. */
-function useGroupSpeech({ currentId, replyListeners }: GroupPage) {
+function useGroupSpeech({ currentId, currentGroup, replyListeners }: GroupPage) {
   const speech = useSpeech<GroupMessage>({
     speakerOf({ message }) {
       const agent = agentStore.getAgentById(message?.agentId ?? '')
@@ -31,6 +31,16 @@ function useGroupSpeech({ currentId, replyListeners }: GroupPage) {
         if (message) message._autoRead = true
       }),
   })
+
+  // Each reading is charged, and another device may have switched it off
+  watch(
+    currentId,
+    () => {
+      const members = currentGroup.value?.memberIds ?? []
+      for (const id of members.filter(autoReadStore.isAutoRead)) void autoReadStore.hydrateFromBackend(id)
+    },
+    { immediate: true },
+  )
 
   function readAutomatically(finished: GroupMessage[]) {
     for (const message of finished)
