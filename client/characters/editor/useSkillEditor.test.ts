@@ -51,13 +51,16 @@ test('a save sends what was changed since the last one, and an unread text only 
   expect(editor.form.memory).toBe('一起看过海')
 })
 
-test.each(['persona', 'memory'] as const)(
+test.each([
+  ['boundaries', 'meta'],
+  ['persona', 'persona'],
+  ['memory', 'memory'],
+] as const)(
   'a saved %s neither returns what was deleted meanwhile nor loses what was added',
-  async (field) => {
-    const { service, editor, save, updates } = await openEditor({
-      [`GET */${field}`]: { content: '- 海边\n- 秘密' },
-    })
-    service.answer({ [`GET */${field}`]: { content: '- 海边\n- 新学到的' } })
+  async (field, path) => {
+    const stored = (content: string) => ({ [`GET */${path}`]: { content, boundaries: content } })
+    const { service, editor, save, updates } = await openEditor(stored('- 海边\n- 秘密'))
+    service.answer(stored('- 海边\n- 新学到的'))
     editor.form[field] += '\n- 爬山'
     await save()
     expect([updates(), editor.form[field]]).toEqual([

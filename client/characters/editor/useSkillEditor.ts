@@ -14,7 +14,15 @@ import { emptyForm, fieldsOfMeta, type LongText, longTexts, type SkillForm } fro
 import { useAvatarDraft } from './useAvatarDraft.ts'
 import { useEditorPictures } from './useEditorPictures.ts'
 
-const readers = { persona: apiClient.getPersona, memory: apiClient.getMemory }
+/** The texts of several lines, which keep what was written into them elsewhere. */
+const readers = {
+  boundaries: async (slug: string) => ({
+    content: fieldsOfMeta(await apiClient.getMeta(slug), slug)?.boundaries,
+  }),
+  persona: apiClient.getPersona,
+  memory: apiClient.getMemory,
+}
+type MergedText = keyof typeof readers
 
 /** The open character of the editor. The cards of the form get it by `useOpenSkill`. */
 export function useSkillEditor() {
@@ -87,9 +95,9 @@ export function useSkillEditor() {
   }
 
   /** While the editor is open the character learns, the memory page deletes entries, and another device writes. */
-  async function saveLongText(
+  async function saveMergedText(
     owner: string,
-    field: LongText,
+    field: MergedText,
     typed: string,
     merge: ReturnType<typeof edits.lineMerge>,
   ) {
@@ -106,8 +114,11 @@ export function useSkillEditor() {
     if (isSaving.value || !edits.isRead('name')) return
     const owner = slug.value
     // Taken now, since another character may be opened while the requests run
-    const { persona, memory, ...fields } = edits.changes()
-    const merges = { persona: edits.lineMerge('persona'), memory: edits.lineMerge('memory') }
+    const { boundaries, persona, memory, ...fields } = edits.changes()
+    const texts = Object.entries({ boundaries, persona, memory }).flatMap(([name, typed]) => {
+      const field = name as MergedText
+      return typed === undefined ? [] : { field, typed, merge: edits.lineMerge(field) }
+    })
     outcome.value = undefined
     isSaving.value = true
     try {
@@ -116,8 +127,7 @@ export function useSkillEditor() {
         await send(owner, fields)
         if (owner === slug.value) edits.saved(fields)
       }
-      for (const [field, typed] of Object.entries({ persona, memory }) as [LongText, string | undefined][])
-        if (typed !== undefined) await saveLongText(owner, field, typed, merges[field])
+      for (const { field, typed, merge } of texts) await saveMergedText(owner, field, typed, merge)
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
       const why = failureText(failure, '网络错误')

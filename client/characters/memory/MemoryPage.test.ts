@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { question } from '../../shell/notices/notices.ts'
 import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import MemoryPage from './MemoryPage.vue'
@@ -79,4 +80,27 @@ test('what was corrected after a save without an answer replaces what that save 
   await tap('保存')
   await wait(300)
   expect(service.bodies('PATCH */n1').at(-1)).toMatchObject({ content: '怕狗' })
+})
+
+test('an entry that another device has changed is shown before it can be deleted', async () => {
+  const listed = (content: string) => ({ items: [{ id: 'n1', content, source_type: 'manual' }] })
+  const service = fakeService({
+    'GET /api/user-memories': listed('怕黑'),
+    'GET /api/agent-memories/summary': { roles: [] },
+    'DELETE /api/user-memories/n1': { success: true },
+  })
+  const { page, tap, wait } = await mountScreen(MemoryPage)
+  await wait(300)
+  await page.get('.memory-card').trigger('click')
+  service.answer({ 'GET /api/user-memories': listed('怕黑\n对花生过敏') })
+  const remove = async () => {
+    await tap('删除')
+    question.answer(true)
+    await wait(300)
+  }
+  await remove()
+  expect(service.sent('DELETE */n1')).toHaveLength(0)
+  expect(page.get('.content').text()).toContain('对花生过敏')
+  await remove()
+  expect(service.sent('DELETE */n1')).toHaveLength(1)
 })

@@ -7,6 +7,7 @@ import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { memoryClient, type SourceFilter } from './memoryClient.ts'
+import { isManual } from './memoryEntries.ts'
 import { useMemoryBooks } from './useMemoryBooks.ts'
 
 type MemoryView = 'about' | 'roles' | 'role' | 'permission'
@@ -75,10 +76,13 @@ function memoryPageState(scrollToTop: () => void) {
     edits.saved({ text })
   }
 
+  const storedNote = async (id: string) =>
+    (await memoryClient.shared('me')).items.find((entry) => entry.id === id)
+
   /** Another device may have changed the entry since it was read: what was written there stays. */
   async function change(id: string, text: string) {
     const merge = edits.lineMerge('text')
-    const stored = (await memoryClient.shared('me')).items.find((entry) => entry.id === id)
+    const stored = await storedNote(id)
     edits.leftUnanswered({ text }) // An answer closes the editor
     await memoryClient.change(id, stored ? merge(stored.content, text) : text)
   }
@@ -95,12 +99,21 @@ function memoryPageState(scrollToTop: () => void) {
     await reloadShared()
   }
 
+  /** Not what another device has written into it, unseen. */
+  async function removeShown(entry: UserMemory) {
+    const stored = isManual(entry) ? await storedNote(entry.id) : undefined
+    if (stored && stored.content !== entry.content) {
+      detail.entry = stored
+      throw new Error('这条记忆在别的设备上改过，请看过新的再决定')
+    }
+    return memoryClient.removeShared(entry.id)
+  }
+
   async function remove() {
     const { entry, owner } = detail
     if (!entry || !(await askConfirm('删除这条记忆？', { title: '删除记忆', icon: '🗑️', danger: true })))
       return
-    const send = () =>
-      owner ? memoryClient.removeOwn(owner.slug, entry.id) : memoryClient.removeShared(entry.id)
+    const send = () => (owner ? memoryClient.removeOwn(owner.slug, entry.id) : removeShown(entry))
     if (!(await deleting.write(send, '删除失败'))) return
     detail.isOpen = false
     await (owner ? Promise.all([own.load(openSlug.value), summary.load()]) : reloadShared())

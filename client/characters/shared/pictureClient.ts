@@ -30,6 +30,10 @@ export const pictureClient = {
     ...slow,
     retries: 0,
   }),
-  deletePortrait: raw((key: string) => ['DELETE', portraitPath(key)], { retries: 0 }),
+  /** `shown` is the tag of the portrait that the user sees: another one isn't deleted in its place. */
+  deletePortrait: raw(
+    (key: string, shown: string) => ['DELETE', portraitPath(key), undefined, { 'If-Match': shown }],
+    { retries: 0 },
+  ),
   analysePortrait: raw((key: string) => ['POST', `${portraitPath(key)}/reanalyze`], { ...slow, retries: 0 }),
 }

@@ -38,6 +38,7 @@ export type Portrait = ReturnType<typeof usePortrait>
 /** The reference portrait of a character. It is dropped when `key` changes; the owner calls `load` for the new one. */
 export function usePortrait(key: MaybeRefOrGetter<string>, wording: PortraitWording) {
   const latest = useLatest()
+  let shown = ''
   const state = reactive({
     address: '',
     analysis: undefined as PortraitAnalysis | undefined,
@@ -65,6 +66,7 @@ export function usePortrait(key: MaybeRefOrGetter<string>, wording: PortraitWord
     try {
       const probe = await pictureClient.probePortrait(owner)
       if (!probe.ok || !isLatest()) return
+      shown = probe.headers.get('etag') ?? ''
       state.address = `${portraitPath(owner)}?t=${Date.now()}`
       const response = await pictureClient.readAnalysis(owner)
       const analysis = response.ok ? analysisOf(await response.json()) : undefined
@@ -117,11 +119,19 @@ export function usePortrait(key: MaybeRefOrGetter<string>, wording: PortraitWord
 
   async function remove() {
     if (!(await askConfirm('确定删除参考图？', { icon: '🖼️', title: '删除参考图', danger: true }))) return
-    await send('delete', pictureClient.deletePortrait, (isDone) => {
-      if (!isDone) return
-      dropPortrait()
-      showStatus(wording.deleted, true)
-    })
+    const seen = shown
+    await send(
+      'delete',
+      (owner) => pictureClient.deletePortrait(owner, seen),
+      async (isDone, { error }) => {
+        if (isDone) {
+          dropPortrait()
+          return showStatus(wording.deleted, true)
+        }
+        await read() // Another device may have replaced it
+        if (error) showStatus(wording.failed(error))
+      },
+    )
   }
 
   async function reanalyse() {

@@ -5,6 +5,7 @@ import { ModelFailure } from '../../engines/engines.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { refuseDeleted } from '../../guards/deletedCharacter.ts'
+import { Refusal } from '../../guards/refusal.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { usage } from '../../store/accounts/usage.ts'
@@ -99,7 +100,11 @@ export function image(service: Service) {
     return c.json({ success: true, note: reason && `上传成功（${reason}）` })
   })
   routes.delete('/portrait/:key', (c) => {
-    pictures.remove(c.get('account'), c.req.param('key'), 'portrait')
+    const [account, key, seen] = [c.get('account'), c.req.param('key'), c.req.header('if-match')]
+    const [current] = pictures.names(account, key, 'portrait')
+    if (seen && current && !seen.includes(idIn(current) ?? ''))
+      throw new Refusal(409, '参考图在别的设备上换过了，现在显示的是新的一张')
+    pictures.remove(account, key, 'portrait')
     return c.json({ success: true })
   })
   routes.get('/portrait/:key/meta', (c) => {

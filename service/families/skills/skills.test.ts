@@ -127,6 +127,19 @@ test('asking whether a picture exists is no failed request', async () => {
   expect(await Promise.all(paths.map(probe))).toEqual([304, 200, 304])
 })
 
+test('a portrait that another device has replaced is not deleted in place of the one that was seen', async () => {
+  const { call, upload, ask, headers } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲' })
+  await upload('/api/image/portrait/a', 'file', png)
+  const remove = async (seen: string) =>
+    (await ask('/api/image/portrait/a', { method: 'DELETE', headers: { ...headers, 'if-match': seen } }))
+      .status
+  const tag = async () => (await call('/api/image/portrait/a')).headers.get('etag') ?? ''
+  const seen = await tag()
+  await upload('/api/image/portrait/a', 'file', png)
+  expect([await remove(seen), await remove(await tag())]).toEqual([409, 200])
+})
+
 test('no portrait is kept for a character that was deleted on another device', async () => {
   const { call, upload } = keeper()
   await call('/api/skills', { slug: 'a', name: '甲' })
