@@ -200,11 +200,20 @@ test.each([[[]], [[{ role: 'user', text: '另一台手机上的一句' }]]])(
   },
 )
 
-test('a turn that another device has played is shown before it can be taken back', async () => {
+test.each([
+  ['played on', [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]],
+  ['gone back', [{ role: 'narration', text: '天亮了' }]],
+  [
+    'gone back and played otherwise',
+    [
+      { role: 'user', text: '下船' },
+      { role: 'narration', text: '天亮了' },
+    ],
+  ],
+])('when another device has %s, the story is shown before a turn can be taken back', async (_, others) => {
   const { page, texts, service } = await openStory(() => dataLines([]))
-  const playedOn = [...turns, { role: 'user', text: '下船' }, { role: 'narration', text: '天亮了' }]
   service.answer({
-    'GET /api/story/:id': { story: { id: 'a', turns: playedOn } },
+    'GET /api/story/:id': { story: { id: 'a', turns: others, turn_id: 'other' } },
     'POST */undo': { story: { id: 'a', turns } },
   })
   await page.undoTurn()

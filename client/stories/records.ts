@@ -174,6 +174,7 @@ export function storyOf(value: unknown): StoryRecord | undefined {
     chapter_end: end?.type === 'chapter_end' ? end : undefined,
     finale: finaleOf(story.finale),
     turn_count: optionalNumber(story.turn_count),
+    turn_id: optionalText(story.turn_id),
     cast: castOf(story.cast),
     world: worldOf(story.world),
     god: godOf(story.god),
@@ -311,7 +312,12 @@ export function eventOf(value: unknown): StoryStreamEvent | undefined {
       return { type, chapter }
     case 'state':
     case 'died':
-      return { type, state, turn_count: optionalNumber(event.turn_count) }
+      return {
+        type,
+        state,
+        turn_count: optionalNumber(event.turn_count),
+        turn_id: optionalText(event.turn_id),
+      }
     case 'check':
       return { type, check: checkOf(event.check) }
     case 'chapter_end':

@@ -181,6 +181,8 @@ export interface StoryRecord extends CoverFields {
   /** "writing" while the service writes a turn, else "playing" or "finished". */
   status: string
   turn_count?: number
+  /** The turn that has led to the present scene. Another one replaces it when the story is taken back and played otherwise. */
+  turn_id?: string
 }
 
 export interface StorySummary extends CoverFields {
@@ -284,8 +286,9 @@ export interface StoryTurnRequest {
   director: boolean
   guide?: string
   pitch_pick?: boolean
-  /** As the player's screen shows it. It differs once another device has played on, or gone back. */
+  /** As the player's screen shows them. They differ once another device has played on, or gone back. */
   turn_count?: number
+  turn_id?: string
   // Possession turns
   count?: number
   whisper?: SideCard | null
@@ -303,7 +306,7 @@ export type StoryStreamEvent =
   | { type: 'flags'; state?: StoryState; items: string[]; text: string }
   | { type: 'book_end'; state?: StoryState; finale?: StoryFinale; chronicle?: ChronicleEntry[] }
   | { type: 'chapter'; chapter?: number }
-  | { type: 'state' | 'died'; state?: StoryState; turn_count?: number }
+  | { type: 'state' | 'died'; state?: StoryState; turn_count?: number; turn_id?: string }
   | { type: 'check'; check?: CheckResult }
   | ChapterEnd
   | { type: 'god'; god?: GodState; detached: boolean }

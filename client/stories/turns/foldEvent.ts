@@ -58,7 +58,11 @@ export function foldEvent(before: StoryRecord, event: StoryStreamEvent): StoryRe
     case 'chapter_end':
       return { ...inChapter(story, event.chapter), chronicle: event.chronicle ?? story.chronicle }
     case 'state':
-      return { ...story, turn_count: event.turn_count ?? story.turn_count }
+      return {
+        ...story,
+        turn_count: event.turn_count ?? story.turn_count,
+        turn_id: event.turn_id ?? story.turn_id,
+      }
     case 'god':
       return { ...story, god: event.god ?? story.god }
     case 'god_end':

@@ -71,16 +71,17 @@ export function useTurnControls(
   }
 
   /**
-   * The service would take back what another device has played since, unseen, or a second turn when the answer to the
-   * first request was lost. True when the story is shown as it is instead.
+   * The service would take back a turn that the player doesn't mean when another device has played on or gone back, or
+   * when the answer to the first request was lost. True when the story is shown as it is instead.
    */
   async function showsChange(story: StoryRecord) {
     const now = await storyClient.read(story.id)
     const isTakenBack = (now?.turn_count ?? 0) < (story.turn_count ?? 0)
-    if (!now || (!isTakenBack && playerLines(now) <= playerLines(story))) return false
+    const isSame = now?.turn_id === story.turn_id && !isTakenBack
+    if (!now || (isSame && playerLines(now) <= playerLines(story))) return false
     forgetLost(story.id)
     patchStory(now, story.id)
-    showToast(isTakenBack ? '这一轮已经撤回了' : '这个故事刚刚有了新的一轮，看过再决定要不要撤回')
+    showToast(isTakenBack ? '这一轮已经撤回了' : '这个故事在别处有了变化，看过再决定要不要撤回')
     return true
   }
 

@@ -283,8 +283,15 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
     if (!story || (isRewrite && last < 0)) return 'failed'
     const message = isRewrite ? (story.turns[last]?.text ?? '') : text
-    const { turn_count } = story
-    const body = { message, reuse_last_user: isRewrite, director: state.isDirector, turn_count, ...extra }
+    const { turn_count, turn_id } = story
+    const body = {
+      message,
+      reuse_last_user: isRewrite,
+      director: state.isDirector,
+      turn_count,
+      turn_id,
+      ...extra,
+    }
     joined.turnSent?.(body)
 
     resetTurn()

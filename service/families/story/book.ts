@@ -103,6 +103,7 @@ export function recordOf(book: StoryBook, turns: StoryTurn[]): StoryRecord {
     progress: { chapter: state.chapter, flags },
     status: state.finished ? 'finished' : 'playing',
     turn_count: play.rounds,
+    turn_id: play.turnId ?? '',
     chapter_plan: outline.chapters.map((_chapter, place) => ({
       title: chapterOf(book, place + 1)?.title ?? '',
       locations: chapterOf(book, place + 1)?.locations ?? [],

@@ -103,7 +103,7 @@ export function finishRoomTurn(turn: Turn, god: GodState, outcome: Outcome) {
     state.finished = true
     turn.tell({ type: 'narration', text: withCast(book, book.outline.endings[god.ending].text) })
   }
-  turn.send({ type: 'state', state, turn_count: book.play.rounds })
+  turn.send({ type: 'state', state, turn_count: book.play.rounds, turn_id: book.play.turnId })
   turn.send({ type: 'god', god, detached })
   if (god.ending) turn.send({ type: 'god_end', ending: god.ending })
 }

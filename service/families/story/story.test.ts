@@ -117,6 +117,17 @@ test('a turn for a scene that another device has left is refused and free, also 
   expect([(await read()).turns, balance()]).toEqual([turns, 496])
 })
 
+test('a turn is refused, too, when another device has gone back and played otherwise', async () => {
+  const { post, turn, at, read } = await ferry()
+  await turn({ message: '问问阿婆' })
+  const { turn_count, turn_id } = await read()
+  await at('/undo', {})
+  const events = await turn({ message: '等一等' })
+  const now = await read()
+  expect([now.turn_count, (await post({ message: '上岸', turn_count, turn_id })).status]).toEqual([1, 409])
+  expect(events).toContainEqual(expect.objectContaining({ type: 'state', turn_id: now.turn_id }))
+})
+
 test("a chapter's end stays with the story until an object is picked or the next chapter has begun", async () => {
   const { turn, read, at } = await ferry()
   const events: StoryStreamEvent[] = []

@@ -207,7 +207,7 @@ export function finishTurn(turn: Turn, outcome: Outcome, now: number) {
   const { turns } = play.tally
   if (!state.dead && (turns >= LONGEST_CHAPTER || (outcome.goal_done && turns >= CRISIS_TURN)))
     endChapter(turn, outcome, now)
-  turn.send({ type: 'state', state, turn_count: play.rounds })
+  turn.send({ type: 'state', state, turn_count: play.rounds, turn_id: play.turnId })
   turn.send({ type: 'choices', items: play.choices })
 }
 

@@ -1,4 +1,5 @@
 // Playing a turn, and the ways back: rewrite, undo and checkpoints.
+import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import * as v from 'valibot'
 import { storyPrices } from '../../../contract/money/prices.ts'
@@ -47,6 +48,7 @@ const TurnBody = v.object({
   whisper: Card,
   plant: Card,
   turn_count: v.optional(v.number()),
+  turn_id: v.optional(v.string()),
 })
 const Restore = v.object({ checkpoint_id: v.pipe(v.union([v.string(), v.number()]), v.transform(Number)) })
 
@@ -110,8 +112,8 @@ export function storyTurns(service: Service) {
     const request: StoryTurnRequest = await checkedBody(c, TurnBody)
     const account = c.get('account')
     const book = shelf.readToChange(c)
-    const { choices, rounds } = book.play
-    const isOutdated = request.turn_count !== undefined && request.turn_count !== rounds
+    const { choices, rounds, turnId = '' } = book.play
+    const isOutdated = (request.turn_count ?? rounds) !== rounds || (request.turn_id ?? turnId) !== turnId
     const cutAt =
       request.reuse_last_user && !isOutdated && !book.play.state.dead
         ? takeBackForRewrite(book, request)
@@ -141,6 +143,7 @@ export function storyTurns(service: Service) {
       writing.add(book.id)
       try {
         book.play.rounds++
+        book.play.turnId = randomUUID()
         if (god) beginRoomTurn(turn, god)
         else beginTurn(turn)
         const window = promptRoomOf(engines(service).contextLength(account))

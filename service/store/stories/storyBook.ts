@@ -48,6 +48,8 @@ export interface Play {
   essentials: string
   /** Turns played in the whole book. */
   rounds: number
+  /** Of the last turn; missing before the first one. */
+  turnId?: string
   /** Turns played, checks passed and checks failed in this chapter. */
   tally: { turns: number; passed: number; failed: number }
   /** Objects of the last chapter, while the player may still pick one. */
