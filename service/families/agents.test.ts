@@ -52,5 +52,8 @@ test('a device learns which of the agents that it can’t find were deleted, but
   const ids = ['a1', 'a2', 'a3', 'unknown']
   expect(await mine('/api/agent/profile/deleted', { ids })).toMatchObject({ deleted: ['a1'] })
   await mine('/api/user/reset', undefined, { method: 'DELETE' })
-  expect((await mine('/api/agent/profile/deleted', { ids })).deleted).not.toContain('a2')
+  expect(await mine('/api/agent/profile/deleted', { ids })).toMatchObject({
+    deleted: ['a1'],
+    ended: ['a1', 'a2', 'a3'],
+  })
 })

@@ -59,14 +59,16 @@ export function agents(service: Service) {
     return c.json({ status: 'ok' })
   })
 
-  /** A device asks about the chats that it holds of agents it can't find. A reset leaves them to other devices. */
+  /**
+   * A device asks about agents that it knows and can't find. What it holds of the `deleted` goes; of those that `ended`
+   * with a reset it keeps the chats, but brings none of them back.
+   */
   routes.post('/deleted', async (c) => {
     const { ids } = await checkedBody(c, Asked)
     const account = c.get('account')
-    const isDeleted = (id: string) =>
-      !store.use(characters).findCharacter(account, id) &&
-      store.use(endedCharacters).find(account, id)?.is_alone === 1
-    return c.json({ deleted: ids.filter(isDeleted) })
+    const endOf = (id: string) => store.use(endedCharacters).find(account, id)
+    const ended = ids.filter((id) => !store.use(characters).findCharacter(account, id) && endOf(id))
+    return c.json({ ended, deleted: ended.filter((id) => endOf(id)?.is_alone === 1) })
   })
   return routes
 }

@@ -54,6 +54,15 @@ test('with an empty service the agents of earlier versions move over, skill char
   expect(saved).toEqual(['a', 'zoririduv'])
 })
 
+test('an agent of an earlier version that was deleted on another device, or by a reset, doesn’t move back', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify(['deleted', 'reset', 'own'].map((id) => agent(id))))
+  const deleted = { deleted: ['deleted'], ended: ['deleted', 'reset'] }
+  const saved = service({ ...list(), '/deleted': () => Response.json(deleted) })
+  await agentStore.loadAgents()
+  expect(ids()).toEqual(['own'])
+  expect(saved).toEqual(['own'])
+})
+
 test('the agents that every account begins with don’t keep those of earlier versions out', async () => {
   localStorage.setItem('wx_my_agents', JSON.stringify([agent('old'), agent('starter')]))
   const saved = service({ '/list': () => Response.json({ agents: [agent('starter')], only_starters: true }) })

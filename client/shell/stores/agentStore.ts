@@ -93,7 +93,9 @@ async function fetchAgents() {
 
 /** `starters` are the agents that every account begins with. */
 async function moveLegacyAgents(starters: Agent[], isOutdated: () => boolean) {
-  const legacy = legacyAgents().filter(({ id }) => !starters.some((starter) => starter.id === id))
+  const stored = legacyAgents().filter(({ id }) => !starters.some((starter) => starter.id === id))
+  const { ended } = await askDeleted(stored.map(({ id }) => id))
+  const legacy = stored.filter(({ id }) => !textsOf(ended).includes(id))
   const slugs = legacy.length > 0 ? await skillSlugs() : new Set<string>()
   if (isOutdated()) return
   const own = legacy.filter(({ id }) => !slugs.has(id))
@@ -177,11 +179,14 @@ function forgetAgent(id: string) {
     )
 }
 
-/** The chats of agents that were deleted on another device, or that a restore has brought along, go here, too. */
+/** Of agents that the service doesn't list: which ones the user has deleted, and which ones a reset has. */
+const askDeleted = async (ids: string[]) =>
+  recordOf(ids.length > 0 && (await requestJson('/api/agent/profile/deleted', jsonPost({ ids }))))
+
+/** What is here of agents that were deleted on another device, or that a restore has brought along, goes, too. */
 async function forgetDeleted(isOutdated: () => boolean) {
-  const ids = storedPrivateChats().filter((id) => !agentStore.getAgentById(id))
-  if (!ids.length) return
-  const { deleted } = recordOf(await requestJson('/api/agent/profile/deleted', jsonPost({ ids })))
+  const known = [...storedPrivateChats(), ...legacyAgents().map(({ id }) => id)]
+  const { deleted } = await askDeleted(known.filter((id) => !agentStore.getAgentById(id)))
   if (!isOutdated()) textsOf(deleted).forEach(forgetAgent)
 }
 
