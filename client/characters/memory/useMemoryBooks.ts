@@ -60,7 +60,10 @@ export function useMemoryBooks() {
     isSwitching.value = true
     isAutomatic.value = isOn
     try {
-      await sentSurely(memoryClient.setAutomatic(isOn), async () => (await memoryClient.isAutomatic()) === isOn)
+      await sentSurely(
+        memoryClient.setAutomatic(isOn),
+        async () => (await memoryClient.isAutomatic()) === isOn,
+      )
       showToast(isOn ? '自动记忆已开启' : '自动记忆已关闭，已有记忆保留')
     } catch (failure) {
       isAutomatic.value = !isOn
