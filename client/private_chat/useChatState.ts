@@ -108,7 +108,11 @@ export function useChatState(arrived: Agent) {
       history: history.messages.value
         .filter(({ id, isUnsent }) => !isUnsent && id !== again)
         .slice(-count)
-        .map((earlier) => ({ role: earlier.role, content: historyText(earlier, userStore.username) })),
+        .map((earlier) => ({
+          id: earlier.id,
+          role: earlier.role,
+          content: historyText(earlier, userStore.username),
+        })),
       userName: userStore.username,
       userAvatar: userStore.avatarUrl,
     }),

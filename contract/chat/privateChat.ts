@@ -9,6 +9,8 @@ export const SENT_HISTORY = 20
 export interface HistoryLine {
   role: 'user' | 'assistant'
   content: string
+  /** As in `CopiedMessage`: what another device has removed meanwhile reaches no prompt. */
+  id?: number
 }
 
 /** Body of `POST /api/agent/private_chat`: the private chat, its card replies, the music chat and the plaza's trial. */
@@ -111,7 +113,7 @@ export interface WeatherRecord {
 export interface ProactiveCheckRequest {
   groupId: string
   agents: [Agent]
-  history: { type: 'user' | 'agent'; text: string; name: string }[]
+  history: { type: 'user' | 'agent'; text: string; name: string; id: number }[]
   /** The text of the last message. */
   message: string
   /** Epoch milliseconds. */

@@ -43,6 +43,7 @@ export function proactiveCheckRequest(
       type: message.role === 'user' ? 'user' : 'agent',
       text: historyText(message, userName),
       name: message.role === 'user' ? '用户' : name || 'AI',
+      id: message.id,
     })),
     message: messages.at(-1)?.content ?? '',
     lastActivity,

@@ -3,7 +3,6 @@ import type { Line } from '../../writer/scene.ts'
 
 /** The stored lines from before a request's history, which is too short for the higher context tiers. */
 function linesBefore(history: HistoryLine[], stored: Line[]): Line[] {
-  if (history.length < SENT_HISTORY) return []
   // Replies are cut differently on the two sides, so the overlap is counted in the user's messages
   const sent = history.filter(({ role }) => role === 'user').length
   const places = stored.flatMap(({ role }, place) => (role === 'user' ? place : []))
@@ -17,9 +16,16 @@ function linesBefore(history: HistoryLine[], stored: Line[]): Line[] {
 
 /**
  * The conversation before a turn. The request's history decides, since only the client knows what was deleted or added
- * on the screen; the stored lines give it its times and what lies further back.
+ * on the screen; the stored lines give it its times and what lies further back. What another device has removed is still
+ * on this one's screen.
  */
-export function earlierLines(history: HistoryLine[], stored: Line[], now: number): Line[] {
+export function earlierLines(
+  sent: HistoryLine[],
+  stored: Line[],
+  now: number,
+  isRemoved = (_id: number) => false,
+): Line[] {
+  const history = sent.filter(({ id }) => id === undefined || !isRemoved(id))
   let at = now
   const timed = history.toReversed().map(({ role, content }): Line => {
     const known = stored.findLast(
@@ -30,5 +36,6 @@ export function earlierLines(history: HistoryLine[], stored: Line[], now: number
     // The stored line also carries its pictures and stickers
     return known?.content === content ? known : { role, content, at }
   })
-  return [...linesBefore(history, stored), ...timed.reverse()]
+  const before = sent.length < SENT_HISTORY ? [] : linesBefore(history, stored)
+  return [...before, ...timed.reverse()]
 }

@@ -190,6 +190,22 @@ test('what one device removes or clears, no other brings back, and what was said
   expect(await texts()).toEqual(['五'])
 })
 
+test('a message that was taken back on one device reaches no prompt from another, which still shows it', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/你好/, { content: '晚上好。' })
+  const { send, tell } = talk(environment)
+  await tell([said(1000, '蓝鲸'), said(2000, '灯塔')])
+  await tell([], { removed: [1000] })
+  await send({
+    history: [
+      { id: 1000, role: 'assistant', content: '蓝鲸' },
+      { id: 2000, role: 'assistant', content: '灯塔' },
+    ],
+  })
+  const prompt = JSON.stringify(peer.getLastRequest()?.body)
+  expect([prompt.includes('灯塔'), prompt.includes('蓝鲸')]).toEqual([true, false])
+})
+
 test('the beginning of a chat is left out while both sides have the same messages there', async () => {
   const { tell, copy } = talk()
   const list = [said(1000, '一'), said(2000, '二'), said(3000, '三')]

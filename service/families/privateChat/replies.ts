@@ -45,7 +45,7 @@ export const ChatRequest = v.object({
   message: v.optional(Text, ''),
   history: v.optional(
     v.pipe(
-      v.array(v.object({ role: Role, content: HistoryText })),
+      v.array(v.object({ role: Role, content: HistoryText, id: v.optional(MessageId) })),
       v.maxLength(200),
       v.transform((lines) => newestLines(lines, ({ content }) => content)),
     ),
@@ -124,7 +124,9 @@ export function privateReplies(service: Service) {
         fallback: songTalk(text, body.music_context),
         sections: sectionsOf(character, body),
         lines: (stored) => [
-          ...earlierLines(history, stored.slice(0, -1), now()),
+          ...earlierLines(history, stored.slice(0, -1), now(), (line) =>
+            shared.isRemoved(character.id, line),
+          ),
           // A card is stored as the device shows it, and told as a sentence
           ...stored.slice(-1).map((line) => ({ ...line, content: text })),
         ],

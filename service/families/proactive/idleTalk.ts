@@ -10,11 +10,13 @@ import type { Service } from '../../service.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { plannedMessages } from '../../store/chats/plannedMessages.ts'
+import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { spoken } from '../../writer/bubbles.ts'
 import { followUp } from '../../writer/builtIn/builtIn.ts'
 import type { Line } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
 import { conversations } from '../chat/conversations.ts'
+import { MessageId } from '../privateChat/replies.ts'
 import { proactivePlans } from './plans.ts'
 import { idleTime } from './times.ts'
 
@@ -32,7 +34,7 @@ const Check = v.object({
   ]),
   history: v.optional(
     v.pipe(
-      v.array(v.object({ type: v.string(), text: HistoryText })),
+      v.array(v.object({ type: v.string(), text: HistoryText, id: v.optional(MessageId) })),
       v.maxLength(50),
       v.transform((lines) => newestLines(lines, ({ text }) => text)),
     ),
@@ -46,6 +48,7 @@ export function idleTalk(service: Service) {
   const { store, now } = service
   const records = store.use(characters)
   const history = store.use(messages)
+  const shared = store.use(sharedMessages)
   const planned = store.use(plannedMessages)
   const plans = proactivePlans(service)
   const writer = replyWriter(service)
@@ -93,7 +96,9 @@ export function idleTalk(service: Service) {
       plans.mayBeAsked(character)
     if (!wantsToSpeak) return c.json({ triggered: false, content: '' })
 
-    const lines = shown.map(
+    // What another device has removed is still on this one's screen
+    const isLeft = ({ id }: { id?: number }) => id === undefined || !shared.isRemoved(character.id, id)
+    const lines = shown.filter(isLeft).map(
       ({ type, text }): Line => ({
         role: type === 'user' ? 'user' : 'assistant',
         content: text,
