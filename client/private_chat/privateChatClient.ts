@@ -5,15 +5,7 @@ import type {
   ProactiveCheckRequest,
 } from '../../contract/chat/privateChat.ts'
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
-import {
-  at,
-  carriedOutAnew,
-  checked,
-  formOf,
-  queryOf,
-  sendOnce,
-  slow,
-} from '../shell/requests/requestTable.ts'
+import { at, checked, formOf, queryOf, sendOnce, slow } from '../shell/requests/requestTable.ts'
 
 /** No retries: these requests are made again at the next occasion anyway. */
 const background = { ...slow, retries: 0 }
@@ -58,8 +50,6 @@ export const privateChatClient = {
   clearMemories: checked(recordOf, (agentId: string) => [
     'DELETE',
     `/api/agent/memory${queryOf({ agentId })}`,
-    undefined,
-    carriedOutAnew(),
   ]),
   forgetExchange: checked(recordOf, (agentId: string, text: string, assistant_text: string) => [
     'POST',

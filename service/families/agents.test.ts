@@ -57,3 +57,19 @@ test('a device learns which of the agents that it can’t find were deleted, but
     ended: ['a1', 'a2', 'a3'],
   })
 })
+
+test('no character is given a voice that was deleted on another device', async () => {
+  const { browser, logIn } = testService()
+  const ask = browser(logIn())
+  await ask('/api/agent/profile/save', { agent: { id: 'a1', name: '阿岚' } })
+  await ask('/api/skills', { slug: 'xia', name: '夏' })
+  const { id } = await ask('/api/mimo-tts/voice-design/publish', { name: '夜', desc: '温柔' })
+  const voice = { source: 'mimo-voicedesign', voice_id: id }
+  const give = async () => [
+    (await ask('/api/agent/profile/save', { agent: { id: 'a1', voice }, only_changes: true })).status,
+    (await ask('/api/skills/xia', { voice }, { method: 'PATCH' })).status,
+  ]
+  expect(await give()).toEqual(['ok', 200])
+  await ask(`/api/mimo-tts/voices/${String(id)}`, undefined, { method: 'DELETE' })
+  expect(await give()).toEqual([410, 410])
+})

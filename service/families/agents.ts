@@ -12,6 +12,7 @@ import { type AgentRow, agents as records, savedAgent } from '../store/character
 import { characters } from '../store/characters/characters.ts'
 import { messages } from '../store/chats/messages.ts'
 import { eraseCharacter } from './chat/characterErasure.ts'
+import { refuseDeletedVoice } from './voice/deletedVoice.ts'
 
 /** With `only_changes`, `agent` holds an id and the changed fields. */
 const Saved = v.object({ agent: v.looseObject({}), only_changes: v.optional(v.boolean(), false) })
@@ -45,6 +46,7 @@ export function agents(service: Service) {
     const stored = body.only_changes ? find(c.get('account'), agent.id) : undefined
     // A change must not bring back an agent that was deleted on another device
     if (body.only_changes && !stored) throw new Refusal(404, '没有找到这个角色')
+    if (stored) refuseDeletedVoice(service, agent.voice)
     save(c.get('account'), { ...stored, ...agent, unread: undefined }, now())
     return c.json({ status: 'ok' })
   })

@@ -4,7 +4,6 @@ import { numberOf, oneOf } from '../../../contract/fields.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
-import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type AccessMap, memoryClient } from './memoryClient.ts'
 import { withPlazaNames } from './memoryEntries.ts'
@@ -60,10 +59,7 @@ export function useMemoryBooks() {
     isSwitching.value = true
     isAutomatic.value = isOn
     try {
-      await sentSurely(
-        memoryClient.setAutomatic(isOn),
-        async () => (await memoryClient.isAutomatic()) === isOn,
-      )
+      await memoryClient.setAutomatic(isOn)
       showToast(isOn ? '自动记忆已开启' : '自动记忆已关闭，已有记忆保留')
     } catch (failure) {
       isAutomatic.value = !isOn
@@ -80,10 +76,7 @@ export function useMemoryBooks() {
     if (level === before) return
     access.value = { ...access.value, [slug]: level }
     try {
-      const setting = memoryClient.setAccess(slug, level).then((map) => {
-        access.value = map ?? access.value
-      })
-      await sentSurely(setting, async () => (await memoryClient.access())[slug] === level)
+      access.value = (await memoryClient.setAccess(slug, level)) ?? access.value
       showToast('已保存')
     } catch (failure) {
       access.value = { ...access.value, [slug]: before }

@@ -68,13 +68,9 @@ export const momentsClient = {
     slow,
   ),
   /** Answers whether the post is liked now. */
-  like: checked(
+  toggleLike: checked(
     (reply) => confirmed(reply).state === 'liked',
-    (agent_id: string, post_id: string, liked: boolean) => [
-      'POST',
-      `${path}/like`,
-      { agent_id, post_id, liked },
-    ],
+    (agent_id: string, post_id: string) => ['POST', `${path}/like`, { agent_id, post_id }],
   ),
   comment: checked(
     confirmed,

@@ -5,6 +5,7 @@ import { voicePrices } from '../../../contract/money/prices.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
+import { Refusal } from '../../shell/requests/replies.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { ownVoicePreview, presetPreview } from './previewAudio.ts'
@@ -96,7 +97,10 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     let isSaved = false
     await write(async () => {
       const voice = toVoiceSetting({ id: row.id, type: row.type })
-      const isSkill = await saveSkillVoice(agentId, voice).catch(() => false) // It may still be an agent
+      const isSkill = await saveSkillVoice(agentId, voice).catch((failure) => {
+        if (failure instanceof Refusal) throw failure
+        return false // It may still be an agent
+      })
       isSaved = (await saveCharacterVoiceLocally(agentId, voice)) || isSkill
       if (isSaved) showToast(`✅ 已把「${row.name}」设为「${agentName}」的播报语音`, 'success')
       else showToast('设置失败（未找到可保存的角色档案）', 'error')

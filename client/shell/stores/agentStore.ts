@@ -154,12 +154,9 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
 }
 
 async function deleteAgent(id: string): Promise<AgentReply> {
-  const listed = agentStore.getAgentById(id)
-  const reply = await post('delete', { agentId: id }).catch(async (failure) => {
+  const reply = await post('delete', { agentId: id }).catch((failure) => {
     console.error('agentStore: 删除智能体失败', failure)
-    await loadAgents(true)
-    if (!listed || agentStore.getAgentById(id)) throw failure
-    return { status: 'ok' } // Only the answer was lost
+    throw failure
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))

@@ -12,6 +12,7 @@ import { memoryBooks } from '../../store/chats/memoryBooks.ts'
 import { eraseCharacter } from '../chat/characterErasure.ts'
 import { sendPicture } from '../image/sendPicture.ts'
 import { noPicture, uploadedPicture } from '../image/uploadedPicture.ts'
+import { refuseDeletedVoice } from '../voice/deletedVoice.ts'
 import { memoryKeeper } from './memoryKeeper.ts'
 import { fieldsOf, NewSkill, SkillChanges } from './skillForms.ts'
 import { listedSkill, skillRecord } from './skillRecord.ts'
@@ -71,6 +72,7 @@ export function skills(service: Service) {
     const { id, slug, official: isOfficial } = c.get('skill')
     // The voice can be changed even on an official character
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)
+    refuseDeletedVoice(service, body.voice)
     records.change(id, { ...fieldsOf(body), avatar: keepAvatar(c.get('account'), slug, body.avatar) })
     if (body.memory) store.use(memoryBooks).dateNewLines(id, c.get('skill').memory, body.memory, now())
     records.touch(id, now())

@@ -23,6 +23,7 @@ export interface NewVoice {
 /** Designed and cloned voices. One that is taken off the list keeps speaking for whoever knows its id. */
 export function voices({ db }: Store) {
   const unfinished = 'sound is null and error is null'
+  const known = db.prepare('select 1 from voice where id = ?')
   const add = db.prepare(`
     insert into voice (id, account_id, type, name, intro, sound, download_count, created_at)
     values (?, ?, ?, ?, ?, ?, ?, ?)`)
@@ -51,6 +52,7 @@ export function voices({ db }: Store) {
     /** The newest first. Unfinished and unlisted voices are shown to their owner alone, who can still delete them. */
     listedFor: (account: number) =>
       listed.all(account).map((row) => ({ ...row, is_mine: row.is_mine === 1 }) as PublicVoice),
+    exists: (id: string) => known.get(id) !== undefined,
     /** Undefined unless the voice can speak. */
     find(id: string) {
       const row = ready.get(id) as { name: string; type: NewVoice['type']; sound: string } | undefined

@@ -1,7 +1,7 @@
 import type { VoiceSetting } from '../../../../contract/characters/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
-import { isRefusal, judgeReply } from '../../../shell/requests/replies.ts'
+import { isRefusal, judgeReply, Refusal } from '../../../shell/requests/replies.ts'
 import { at, sendOnce } from '../../../shell/requests/requestTable.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { findSpeaker } from '../../voice/speakerVoice.ts'
@@ -28,10 +28,12 @@ export const chosenVoiceId = (key: string) =>
     .map((records) => idOf(recordOf(findSpeaker(records, key)?.voice).voice_id))
     .find(Boolean) ?? ''
 
-/** True when the service has a skill under this key and took the voice. */
+/** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
   const response = await sendOnce(['PATCH', at`/api/skills/${key}`, { voice }])
-  return response.ok && !isRefusal(await response.json())
+  const reply: unknown = await response.json()
+  if (response.status === 410) throw new Refusal(reply, response.status)
+  return response.ok && !isRefusal(reply)
 }
 
 /** True when an agent took the voice: nobody speaks from a legacy record alone. Rejects when the agent can't be saved. */
