@@ -256,6 +256,28 @@ test.each([
   expect(next).not.toBe(lost)
 })
 
+test('a purchase whose answer was lost is not paid again after another item was bought', async () => {
+  const items = [1, 2].map((id) => ({ id, type: 'star', name: `第${id}袋`, cost: 20, stock: 5 }))
+  const route = 'POST */activities/exchange'
+  const { service, open, page, tap } = await openCentre({
+    'GET */exchange-goods': { success: true, items },
+    [route]: offline,
+  })
+  await open('积分商城')
+  async function buy(name: string) {
+    await page.find(`[aria-label="${name}"] button`).trigger('click')
+    await open('确认兑换')
+  }
+  await buy('第1袋')
+  await tap('取消')
+  service.answer({ [route]: { success: true } })
+  await buy('第2袋')
+  await buy('第1袋')
+  const [lost, other, again] = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(again).toBe(lost)
+  expect(other).not.toBe(lost)
+})
+
 test('a page left open over midnight offers the new day its check-ins', async () => {
   const signed = { checked_in_today: true, streak: 3 }
   const { service, page, open, wait } = await openCentre({

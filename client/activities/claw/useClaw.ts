@@ -13,7 +13,6 @@ import { type ActivityPrize, prizesOf } from '../draws/prizes.ts'
 import {
   accepted,
   activityPath,
-  post,
   postKept,
   postOpen,
   read,
@@ -42,9 +41,11 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   const counts = reactive({ spins: 0, plays: 0, wins: 0 })
   const guaranteeLeft = ref(0)
   const coinReads = useLatest()
+  let coinCount = 0
 
   const path = (rest: string) => activityPath(opening.id, rest)
-  const [playing, claiming] = [`claw-play_${opening.id}`, `claw-claim_${opening.id}`]
+  const purposeOf = (step: string) => `claw-${step}_${opening.id}`
+  const [inserting, playing, claiming] = [purposeOf('coin'), purposeOf('play'), purposeOf('claim')]
 
   function isTierPetUnlocked() {
     const tier = clawTierOf(opening.activity.value)
@@ -57,6 +58,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   function showCoins(reply: Fields) {
     coinReads.cancel() // A read that is still out may be older than this reply
+    coinCount = numberOf(reply.coins)
     cabinet.value?.setCoins(reply.coins)
   }
 
@@ -82,7 +84,9 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     if (!opening.isCurrent()) return
     const isLatest = coinReads.begin()
     const reply = await readSuccess(path('/claw/coins'), '获取币数失败:')
-    if (reply && isLatest()) showCoins(reply)
+    if (!reply || !isLatest()) return
+    showCoins(reply)
+    openRequests.close(inserting) // Who sees the coins and inserts more wants more
   }
 
   async function previewClawTarget() {
@@ -103,11 +107,17 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function insertClawCoins(coins: number) {
-    const reply = await accepted(post(path('/claw/coin'), { coins }), '投币失败')
+    const before = coinCount
+    const sent = postKept(path('/claw/coin'), inserting, jsonPost({ coins })).catch(async (failure) => {
+      await loadClawCoins() // A time-out can follow a charge
+      if (coinCount <= before) throw failure
+      return { success: true, coins: coinCount }
+    })
+    const reply = await accepted(sent, '投币失败')
     if (reply) {
       showCoins(reply)
       showToast(`🪙 已投入 ${coins} 枚币`, 'success')
-    } else void loadClawCoins() // A time-out can follow a charge
+    }
     await loadBalance()
   }
 

@@ -3,14 +3,10 @@ import { type ChatCard, chatCardOf, chatCardStatusOf } from '../../../contract/c
 import { listOf, optionalText } from '../../../contract/fields.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { openRequests } from '../../shell/requests/openRequests.ts'
 import { accepted, cloud, post, read } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 
 const HIGHLIGHT_MS = 2200
-/** The purpose of a purchase in the mall, while its answer is out. */
-export const EXCHANGE = 'exchange'
-
 interface ReceivedCard {
   form: 'claim' | 'exchange'
   name: string
@@ -37,7 +33,6 @@ export function useChatCards(loadBalance: () => Promise<void>) {
     isBagOpen.value = true
     isExpiredOpen.value = false
     const reply = await read(cloud('/api/activities/chatcard/my-cards'), '获取畅聊卡失败:')
-    if (reply?.success) openRequests.close(EXCHANGE) // Who sees the bought card and buys again wants another
     if (!reply || reply.success) bag.value = { cards: listOf(reply?.cards, chatCardOf), readAt: Date.now() }
   }
 

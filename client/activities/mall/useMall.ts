@@ -1,12 +1,16 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { goodsOf, type MallGoods } from '../../../contract/chat/chatCards.ts'
 import { listOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { openRequests } from '../../shell/requests/openRequests.ts'
 import { accepted, cloud, postKept, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
-import { type ChatCards, EXCHANGE } from './useChatCards.ts'
+import type { ChatCards } from './useChatCards.ts'
+
+/** Each item of its own: buying another one meanwhile must not make a lost purchase forgotten, and paid again. */
+const purposeOf = ({ id }: MallGoods) => `exchange_${id}`
 
 async function readGoods() {
   const reply = await readSuccess(cloud('/api/activities/exchange-goods'), '获取商品失败:')
@@ -30,11 +34,21 @@ export function useMall(
     void loadCardSignin()
   }
 
+  // Who sees the bought card and buys again wants another
+  watch(cards.bag, ({ cards: seen }) => {
+    if (seen.length === 0) return
+    for (const item of goods.value) if (item.type === 'chatcard') openRequests.close(purposeOf(item))
+  })
+
   const exchangeGoods = () =>
     run(async () => {
       if (!chosen.value) return
       const { id, type, name, usage_days } = chosen.value
-      const sent = postKept(cloud('/api/activities/exchange'), EXCHANGE, jsonPost({ goods_id: id, count: 1 }))
+      const sent = postKept(
+        cloud('/api/activities/exchange'),
+        purposeOf(chosen.value),
+        jsonPost({ goods_id: id, count: 1 }),
+      )
       if (!(await accepted(sent, '兑换失败'))) return void loadBalance() // A time-out can follow the charge
       chosen.value = undefined
       if (type === 'chatcard') {
