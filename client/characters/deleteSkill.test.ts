@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { favoritesStore } from '../shell/stores/favourites.ts'
+import { fakeService, offline, refused } from '../testing/fakeService.ts'
 import { deleteSkill } from './deleteSkill.ts'
 
 /** Answers the delete; the settings have a switch and a background for the character. */
@@ -47,6 +48,7 @@ test.each([
 test.each([
   ['no words', () => new Response(null, { status: 204 })],
   ['words of its own', () => Response.json({ status: 'deleted' })],
+  ['words about an earlier one', () => Response.json({ error: '没有这个角色' }, { status: 404 })],
 ])('after a success with %s nothing is left for a new character of the same name', async (_what, answer) => {
   const posted = serve(answer)
   remember()
@@ -58,4 +60,16 @@ test.each([
   expect(JSON.parse(localStorage.getItem('zq_remarks') ?? '')).toEqual({ b: '小满' })
   const kept = { chat_nosplit_agents: { b: true }, chat_background_per_role: { b: '/b.jpg' } }
   await vi.waitFor(() => expect(posted).toEqual([{ theme: 'dark', ...kept }]))
+})
+
+test.each([
+  ['is gone all the same', refused(404, {}), true],
+  ['is still there', { name: '阿远' }, false],
+])('a delete without an answer is done when the character %s', async (_what, meta, done) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fakeService({ 'DELETE /api/skills/a': offline, 'GET /api/skills/a/meta': meta })
+  const deleted = deleteSkill('a').catch(() => ({ done: false }))
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await deleted).toEqual({ done })
 })

@@ -12,10 +12,15 @@ const FAILED = '删除失败，请稍后重试'
 /** Deletes a skill character with its conversation. Rejects without an answer. */
 export async function deleteSkill(slug: string): Promise<Judged> {
   const address = `/api/skills/${encodeURIComponent(slug)}`
-  const response = await authFetch(address, { method: 'DELETE' }, { silent: true })
+  const response = await authFetch(address, { method: 'DELETE' }, { silent: true }).catch(async (failure) => {
+    const left = await authFetch(`${address}/meta`, {}, { silent: true, retries: 0 })
+    if (left.status !== 404) throw failure
+    return left
+  })
   const reply = (await response.json().catch(() => null)) as { success?: unknown; error?: unknown } | null
   const { success, error } = reply ?? {}
-  if (!response.ok || error || success === false)
+  // A character that is gone was deleted by a try whose answer was lost, or on another device
+  if (response.status !== 404 && (!response.ok || error || success === false))
     return { done: false, text: typeof error === 'string' ? error : FAILED }
   forgetSkill(slug)
   return { done: true }

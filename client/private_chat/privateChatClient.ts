@@ -5,7 +5,15 @@ import type {
   ProactiveCheckRequest,
 } from '../../contract/chat/privateChat.ts'
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
-import { at, checked, formOf, queryOf, sendOnce, slow } from '../shell/requests/requestTable.ts'
+import {
+  at,
+  carriedOutAnew,
+  checked,
+  formOf,
+  queryOf,
+  sendOnce,
+  slow,
+} from '../shell/requests/requestTable.ts'
 
 /** No retries: these requests are made again at the next occasion anyway. */
 const background = { ...slow, retries: 0 }
@@ -50,6 +58,8 @@ export const privateChatClient = {
   clearMemories: checked(recordOf, (agentId: string) => [
     'DELETE',
     `/api/agent/memory${queryOf({ agentId })}`,
+    undefined,
+    carriedOutAnew(),
   ]),
   forgetExchange: checked(recordOf, (agentId: string, text: string, assistant_text: string) => [
     'POST',

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Agent } from '../../contract/characters/agent.ts'
+import type { GiftSent } from '../conversation/chatkit/gifts/giftCard.ts'
 import { newKey } from '../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../kit/storage.ts'
 import { question } from '../shell/notices/notices.ts'
@@ -7,6 +8,7 @@ import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import {
   dataLines,
+  type FakeRequest,
   type FakeRoutes,
   fakeService,
   heldAnswer,
@@ -243,6 +245,28 @@ test('a transfer is answered through a hidden request in which the card reads as
     history: [{ content: expect.stringContaining('给你转了一笔 ⭐300 星币（附言:生日快乐）') }],
   })
   expect(body).not.toHaveProperty('client_msg_id')
+})
+
+test.each([
+  ['whole', offline],
+  ['half', () => dataLines([words('谢谢，')], { isCut: true })],
+])('the answer to a gift arrives, once, though its %s stream was lost', async (_, lost) => {
+  let kept: object[] = []
+  const { chat, texts, wait } = await openChat({
+    'GET /api/agent/history': () => ({ messages: kept, isWriting: false }),
+    [REPLY]({ body }: FakeRequest) {
+      const id = Number(body.message_id)
+      const ts = Math.floor(id / 1000)
+      kept = [
+        { role: 'user', content: '🎁 送出了 🌹玫瑰', ts, id },
+        { role: 'assistant', content: '谢谢，我很喜欢', ts, id: id + 1 },
+      ]
+      return lost()
+    },
+  })
+  chat.addGiftMessage({ text: '🎁 送出了 🌹玫瑰' } as GiftSent)
+  await wait(5000)
+  expect(texts()).toEqual(['🎁 送出了 🌹玫瑰', '谢谢，我很喜欢'])
 })
 
 test('the agent greets once a day, and speaks up after two quiet minutes, but not a third time', async () => {

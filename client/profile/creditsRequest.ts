@@ -4,14 +4,24 @@ import { deviceStorage } from '../kit/storage.ts'
 import { sendOnce } from '../shell/requests/requestTable.ts'
 
 /** A plain request with the account's token; `path` comes without "/api". */
-export function creditsFetch(method: string, path: string, body?: object): Promise<Response> {
+export function creditsFetch(
+  method: string,
+  path: string,
+  body?: object,
+  headers?: Record<string, string>,
+): Promise<Response> {
   const token = textOf(deviceStorage.stamped('zq_server_token')?.data)
-  return sendOnce([method, `/api${path}`, body, token ? { Authorization: `Bearer ${token}` } : {}])
+  return sendOnce([
+    method,
+    `/api${path}`,
+    body,
+    { ...headers, ...(token && { Authorization: `Bearer ${token}` }) },
+  ])
 }
 
 /** The reply whatever its status; rejects when there is none, or it isn't JSON. */
-export async function creditsRequest(method: string, path: string, body?: object): Promise<Fields> {
-  const response = await creditsFetch(method, path, body)
+export async function creditsRequest(...request: Parameters<typeof creditsFetch>): Promise<Fields> {
+  const response = await creditsFetch(...request)
   return recordOf(await response.json())
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question, toasts } from '../../shell/notices/notices.ts'
+import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
@@ -86,6 +87,32 @@ test('another try after a lost answer is the same backup, and the next one is no
   await tap()
   const attempts = service.bodies('POST */cloud-save').map((body) => (body as { attempt: string }).attempt)
   expect([new Set(attempts.slice(0, -1)), new Set(attempts).size]).toEqual([new Set([kept]), 2])
+})
+
+test('a first backup whose answer was lost may be paid and shows its recovery code', async () => {
+  const recovery = 'AB23-CD45'
+  fakeService({
+    'POST /api/backup/cloud-save': ({ body }) =>
+      body.password ? offline() : { need_password: true, first_time: true },
+    'POST /api/backup/encrypt-config': { success: true, recovery },
+    'GET /api/backup/encrypt-config': { success: true, enabled: true, recovery },
+  })
+  const { backup } = (await open()).state
+  await Promise.all([answering(backup.backUp(), true, 'lantern7'), wait(20_000)])
+  expect(backup.message.value).toMatch(/^❌ 备份失败：.+可能已经付了/)
+  expect(question).toMatchObject({ show: true, text: expect.stringContaining(recovery) })
+  question.answer(true)
+})
+
+test('a changed password whose answer was lost is not said to be the old one', async () => {
+  await storeBackupPassword('lantern7')
+  fakeService({ 'POST /api/backup/change-password': offline })
+  const { state, toasts } = await open()
+  state.password.field.value = 'lantern9'
+  const saving = state.password.save()
+  for (let waited = 0; waited < 20_000 && toasts().length === 0; waited += 500) await wait(500)
+  await saving
+  expect(toasts()).toEqual([expect.stringContaining('新密码可能已经生效')])
 })
 
 test.each([
@@ -182,6 +209,26 @@ test('the chats that are only on the device leave it when the service has cleare
   service.answer({ 'DELETE /api/user/clear-all': { ok: true, cleared: 2 } })
   expect((await clearAllChats()).text).toBe('✅ 已清除 2 个角色的聊天记录')
   expect(left()).toEqual(['wx_zq_groups'])
+})
+
+test('clearing the chats again after a lost answer also takes what was said since', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const given = new Set<string | null>()
+  let messages = 1
+  fakeService({
+    'DELETE /api/user/clear-all': ({ headers }) => {
+      const key = headers.get('Idempotency-Key')
+      if (!given.has(key)) messages = 0 // A repeat is answered, and not carried out
+      given.add(key)
+      return given.size > 1 ? { ok: true } : offline()
+    },
+  })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  await Promise.all([clearAllChats(), wait(10_000)])
+  messages = 2
+  expect((await clearAllChats()).isDone).toBe(true)
+  expect(messages).toBe(0)
 })
 
 test('a reset takes every chat and what is known of characters off the device, once the service has done its part', async () => {

@@ -5,7 +5,7 @@ import { formatTime, localDate } from '../../kit/time.ts'
 import { reloadAfter } from '../../shell/app/reloadAfter.ts'
 import { exportLocalSettings, importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
-import { checked, slow } from '../../shell/requests/requestTable.ts'
+import { carriedOutAnew, checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
 import { forgetChat } from '../../shell/stores/forgetChat.ts'
@@ -17,7 +17,7 @@ export interface DataOutcome {
 
 const RELOAD_AFTER_MS = 1500
 
-const remove = checked(recordOf, (path: string) => ['DELETE', path], slow)
+const remove = checked(recordOf, (path: string) => ['DELETE', path, undefined, carriedOutAnew()], slow)
 const upload = checked(recordOf, (form: FormData) => ['POST', '/api/user/import', form], slow)
 
 const done = (text: string): DataOutcome => ({ isDone: true, text: `✅ ${text}` })

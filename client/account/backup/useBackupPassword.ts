@@ -25,6 +25,13 @@ export interface BackupPasswordTexts {
 }
 
 const TOO_SHORT = '备份密码至少6位'
+const MAYBE_CHANGED = '没有收到回复，新密码可能已经生效，再点一次「保存」就清楚'
+
+/** Without an answer the old password may open no backup any more. */
+const changePassword = (old: string, fresh: string) =>
+  backupClient.changePassword(old, fresh).catch(() => {
+    throw new Error(MAYBE_CHANGED)
+  })
 
 /** The encryption switch and the password field. */
 export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, texts: BackupPasswordTexts) {
@@ -71,15 +78,15 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     const stored = await readBackupPassword()
     let old = stored || (await unstoredPassword())
     // The same password is sent too: another device may have changed it
-    let reply = old ? await backupClient.changePassword(old, fresh) : undefined
+    let reply = old ? await changePassword(old, fresh) : undefined
     if (stored && reply?.needsPassword) {
       old = await askForCurrent()
-      reply = old ? await backupClient.changePassword(old, fresh) : undefined
+      reply = old ? await changePassword(old, fresh) : undefined
     }
     if (old === null) return texts.cancelled && showToast(...texts.cancelled)
     if (reply) {
       if (!reply.success) return showToast(reply.error || texts.changeRefused, 'error')
-      if (reply.recovery) {
+      if (reply.recovery && reply.recovery !== recovery.value) {
         recovery.value = reply.recovery
         showToast(...texts.newRecovery)
       }
@@ -96,7 +103,8 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     try {
       await changeTo(fresh)
     } catch (failure) {
-      showToast(texts.changeFailed(failureText(failure, '网络错误')), 'error')
+      const reason = failureText(failure, '网络错误')
+      showToast(reason === MAYBE_CHANGED ? reason : texts.changeFailed(reason), 'error')
     } finally {
       isSaving.value = false
     }

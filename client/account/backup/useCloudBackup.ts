@@ -132,29 +132,49 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     // Should this fail, the service issues the recovery code with the backup
     const enabled = isFirst ? await backupClient.enableEncryption().catch(() => undefined) : undefined
     if (enabled?.recovery) recovery.value = enabled.recovery
+    // An issued recovery code stays valid even if the backup then fails, so it must be shown
+    if (enabled?.success) isEncrypted.value = true
     const reply = await backupClient.save(password)
-    if (reply.success) await storeBackupPassword(password)
-    // An issued recovery code stays valid even if the backup then failed, so it must be shown
-    if (reply.success || enabled?.success) isEncrypted.value = true
+    if (!reply.success) return reply
+    await storeBackupPassword(password)
+    isEncrypted.value = true
     return reply
+  }
+
+  async function saveBackup() {
+    const first = await backupClient.save(await readBackupPassword())
+    return first.needsPassword ? saveWithTypedPassword(first.isFirst) : first
+  }
+
+  async function loadIssuedCode() {
+    const issuedCode = recovery.value
+    await Promise.all([loadPlan(), loadEncryption()])
+    recovery.value ||= issuedCode
+  }
+
+  /** Only the answer may have got lost: the backup is then there, paid and locked. */
+  async function showLostBackup(knownCode: string) {
+    await Promise.all([loadSnapshots(), loadIssuedCode()])
+    if (recovery.value !== knownCode) texts.tellRecovery(recovery.value, true)
   }
 
   async function backUp() {
     if (isBusy.value || !(isMember.value || (await askConfirm(...texts.askPaidBackup)))) return
     await whileBusy(texts.packing, '备份失败', async () => {
       const knownCode = recovery.value
-      const first = await backupClient.save(await readBackupPassword())
-      const reply = first.needsPassword ? await saveWithTypedPassword(first.isFirst) : first
+      const reply = await saveBackup().catch((failure) => {
+        void showLostBackup(knownCode)
+        const reason = failureText(failure, '网络错误')
+        throw new Error(isMember.value ? reason : `${reason}，${MAYBE_PAID}`)
+      })
       if (typeof reply === 'string') return tell({ message: reply })
       if (!reply.success) {
         if (reply.nextManualDate) plan.value.next_manual_date = reply.nextManualDate
         return tell({ message: `❌ ${reply.error || '备份失败'}` })
       }
-      const issuedCode = recovery.value
       tell(texts.saved(reply))
       void loadSnapshots()
-      await Promise.all([loadPlan(), loadEncryption()])
-      recovery.value ||= issuedCode
+      await loadIssuedCode()
       if (recovery.value) texts.tellRecovery(recovery.value, recovery.value !== knownCode)
     })
   }

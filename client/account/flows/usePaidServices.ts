@@ -9,7 +9,7 @@ import {
 import { dailyPrices } from '../../../contract/money/prices.ts'
 import { NOT_LOADED } from '../../kit/failedLoads.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { checked } from '../../shell/requests/requestTable.ts'
+import { carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 const servicesClient = {
@@ -18,10 +18,11 @@ const servicesClient = {
     'POST',
     '/api/services/stop',
     { agent_id, service },
+    carriedOutAnew(),
   ]),
   sweep: checked(
     (reply) => listOf(recordOf(reply).closed),
-    () => ['POST', '/api/services/sweep', { dry_run: false }],
+    () => ['POST', '/api/services/sweep', { dry_run: false }, carriedOutAnew()],
   ),
 }
 

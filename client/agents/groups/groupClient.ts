@@ -1,6 +1,6 @@
 import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/chat/groupChat.ts'
 import { recordOf, textsOf } from '../../../contract/fields.ts'
-import { checked, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { carriedOutAnew, checked, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
 function post(path: string, body: object, signal = new AbortController().signal, key?: string) {
@@ -18,7 +18,12 @@ export const groupClient = {
     (reply) => textsOf(recordOf(reply).memories),
     (agentId: string) => ['GET', memoryOf(agentId)],
   ),
-  clearMemories: checked(recordOf, (agentId: string) => ['DELETE', memoryOf(agentId)]),
+  clearMemories: checked(recordOf, (agentId: string) => [
+    'DELETE',
+    memoryOf(agentId),
+    undefined,
+    carriedOutAnew(),
+  ]),
   forget: checked(recordOf, (agent_id: string, text: string, assistant_text: string) => [
     'POST',
     '/api/groupchat/agent_memory/remove',

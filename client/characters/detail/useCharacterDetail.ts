@@ -8,7 +8,7 @@ import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { exportChat } from '../../shell/requests/exportChat.ts'
 import { isRefusal } from '../../shell/requests/replies.ts'
-import { at, checked, json, raw } from '../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, checked, json, raw } from '../../shell/requests/requestTable.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
@@ -25,7 +25,7 @@ const detailClient = {
     at`/api/proactive/block/${slug}`,
     { blocked },
   ]),
-  clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
+  clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`, undefined, carriedOutAnew()]),
 }
 
 /** This page doesn't report failed requests: it keeps what it shows. */

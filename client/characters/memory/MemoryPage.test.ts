@@ -104,3 +104,25 @@ test('an entry that another device has changed is shown before it can be deleted
   await remove()
   expect(service.sent('DELETE */n1')).toHaveLength(1)
 })
+
+test('a new entry and a level whose answers were lost are told as kept once the service shows them', async () => {
+  const service = fakeService({
+    'GET /api/user-memories': { items: [{ id: 'n1', content: '怕黑', source_type: 'manual' }] },
+    'POST /api/user-memories': offline,
+    'GET /api/user-memories/access': { access: { 林夏: 'none' } },
+    'PUT /api/user-memories/access': offline,
+    'GET /api/agent-memories/summary': { roles: [{ slug: '林夏' }] },
+  })
+  const { page, tap, wait, toasts } = await mountScreen(MemoryPage)
+  await wait(300)
+  await tap('添加关于我的记忆')
+  await page.get('textarea').setValue('怕黑')
+  await tap('保存')
+  await wait(300)
+  await tap('权限')
+  service.answer({ 'GET /api/user-memories/access': { access: { 林夏: 'read' } } })
+  await tap('只读')
+  await wait(300)
+  expect(toasts()).toEqual(['已添加', '已保存'])
+  expect(page.findAll('[aria-checked=true]').map((level) => level.text())).toEqual(['只读'])
+})

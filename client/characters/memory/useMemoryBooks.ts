@@ -4,6 +4,7 @@ import { numberOf, oneOf } from '../../../contract/fields.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText } from '../../shell/requests/replies.ts'
+import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { type AccessMap, memoryClient } from './memoryClient.ts'
 import { withPlazaNames } from './memoryEntries.ts'
@@ -59,7 +60,10 @@ export function useMemoryBooks() {
     isSwitching.value = true
     isAutomatic.value = isOn
     try {
-      await memoryClient.setAutomatic(isOn)
+      await sentSurely(
+        memoryClient.setAutomatic(isOn),
+        async () => (await memoryClient.isAutomatic()) === isOn,
+      )
       showToast(isOn ? '自动记忆已开启' : '自动记忆已关闭，已有记忆保留')
     } catch (failure) {
       isAutomatic.value = !isOn
@@ -76,7 +80,10 @@ export function useMemoryBooks() {
     if (level === before) return
     access.value = { ...access.value, [slug]: level }
     try {
-      access.value = (await memoryClient.setAccess(slug, level)) ?? access.value
+      const setting = memoryClient.setAccess(slug, level).then((map) => {
+        access.value = map ?? access.value
+      })
+      await sentSurely(setting, async () => (await memoryClient.access())[slug] === level)
       showToast('已保存')
     } catch (failure) {
       access.value = { ...access.value, [slug]: before }

@@ -5,6 +5,7 @@ import { injected } from '../../kit/injected.ts'
 import { goBack } from '../../shell/frame/backKey.ts'
 import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
+import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { memoryClient, type SourceFilter } from './memoryClient.ts'
 import { isManual } from './memoryEntries.ts'
@@ -87,11 +88,16 @@ function memoryPageState(scrollToTop: () => void) {
     await memoryClient.change(id, stored ? merge(stored.content, text) : text)
   }
 
+  const add = (text: string) =>
+    sentSurely(memoryClient.add(text), async () =>
+      (await memoryClient.shared('me')).items.some(({ content }) => content === text),
+    )
+
   async function save() {
     const { id } = editor
     const text = editor.text.trim()
     if (!text) return showToast('写一句再保存', 'error')
-    if (!(await saving.write(() => (id ? change(id, text) : memoryClient.add(text)), '保存失败'))) return
+    if (!(await saving.write(() => (id ? change(id, text) : add(text)), '保存失败'))) return
     showToast(id ? '已更新' : '已添加')
     if (!id) filter.value = 'me'
     editor.isOpen = false

@@ -50,6 +50,14 @@ test('a like or a comment that failed is told as such, and the typed text stays'
   expect([page.get('[title="赞"]').text(), page.get('[title="评论"]').text()]).toEqual(['0', ''])
 })
 
+test('a like asks for what the heart on the screen promises', async () => {
+  const { tap, service } = await open([postOf(1)])
+  service.answer({ 'POST /api/moments/like': { success: true, state: 'liked' } })
+  await tap('赞 0')
+  await tap('取消赞 1')
+  expect(service.bodies('POST /api/moments/like').map(({ liked }) => liked)).toEqual([true, false])
+})
+
 test('a handed-over filter counts once, and a late reply for it is dropped when it was cleared', async () => {
   tabStorage.setJson('moments_view_only', { id: 'a' })
   const { tap, service, page, wait, shown } = await open([postOf(1)])

@@ -68,9 +68,13 @@ export const momentsClient = {
     slow,
   ),
   /** Answers whether the post is liked now. */
-  toggleLike: checked(
+  like: checked(
     (reply) => confirmed(reply).state === 'liked',
-    (agent_id: string, post_id: string) => ['POST', `${path}/like`, { agent_id, post_id }],
+    (agent_id: string, post_id: string, liked: boolean) => [
+      'POST',
+      `${path}/like`,
+      { agent_id, post_id, liked },
+    ],
   ),
   comment: checked(
     confirmed,

@@ -53,8 +53,9 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
 
   function like(author: string, id: string) {
     if (author === OWN_POST) return showToast('这是你自己的动态，不能点赞自己哦', 'info')
+    const shown = [detail.value, ...view.posts.value, ...feed.posts.value].find((post) => post?.id === id)
     const toggle = async () => {
-      const isLiked = await momentsClient.toggleLike(author, id)
+      const isLiked = await momentsClient.like(author, id, !shown?.liked_by_me)
       change(id, (post) => withLike(post, isLiked))
       refreshStatus()
     }

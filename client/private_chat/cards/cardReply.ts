@@ -18,6 +18,7 @@ export async function runCardReply(
   const pictures: string[] = []
   let text = ''
   let written: number[] | undefined
+  let isWhole = false
 
   function take(value: unknown) {
     const event = privateChatEventOf(value)
@@ -26,18 +27,24 @@ export async function runCardReply(
     else if (event?.type === 'big_event') bigEvent.value = event.event
     else if (event?.type === 'images') pictures.push(...event.images)
     else if (event?.type === 'sticker') pictures.push(event.url)
-    else if (event?.type === 'done') written = event.written
+    else if (event?.type === 'done') {
+      written = event.written
+      isWhole = true
+    }
   }
 
   try {
     const request = { ...requestFor(instruction, CARD_HISTORY), message_id: card?.id }
     const response = await privateChatClient.reply(request)
     if (!response.ok) return
-    await readDataLines(response.body, take)
+    isWhole = (await readDataLines(response.body, take)) || isWhole
   } catch {
-    return
+    // The service may have written the reply all the same
   }
-  if (text.trim()) history.append({ role: 'assistant', content: text.trim(), instead: written })
+  const reply = text.trim()
+  const instead = isWhole ? written : []
+  const bubbles = reply ? history.append({ role: 'assistant', content: reply, instead }) : []
   attachReplyPictures(history, pictures, start, agent.value.name)
+  if (!isWhole) history.replyBrokeOff(bubbles, false)
   void refreshCredits()
 }

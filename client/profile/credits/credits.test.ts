@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { failedLoads } from '../../kit/failedLoads.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
-import { fakeService } from '../../testing/fakeService.ts'
+import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
 import CreditsPage from './CreditsPage.vue'
 import { entriesOf } from './ledger.ts'
@@ -78,6 +78,45 @@ test.each([
   expect(page.text()).toContain(told)
   expect(page.get('.balance-figure').text()).toBe('510')
   expect(page.text()).toContain('今日已签到')
+})
+
+test('a code whose answer was lost is redeemed once, also after a reload', async () => {
+  let key: string | null = null
+  fakeService({
+    ...loggedIn,
+    'POST /api/afdian/redeem': ({ headers }) => {
+      const isRepeat = headers.get('Idempotency-Key') === key
+      if (isRepeat) return { ok: true, added: 100 }
+      if (key) return { ok: false, error: '兑换码已被使用' }
+      key = headers.get('Idempotency-Key')
+      return offline()
+    },
+  })
+  for (const told of ['网络错误', '兑换成功！+100 积分']) {
+    const { page, screen, tap } = await mountScreen(CreditsPage)
+    await tap('兑换码')
+    await page.get('input').setValue('abcd')
+    await tap('兑换')
+    expect(page.text()).toContain(told)
+    screen.unmount()
+  }
+})
+
+test("a newcomer's gift whose answer was lost is told as received", async () => {
+  let total_claimed = 0
+  fakeService({
+    ...loggedIn,
+    'GET */newcomer-status': () => ({ eligible: true, total_claimed, can_claim_today: !total_claimed }),
+    'POST */newcomer-claim': () => {
+      total_claimed = 1
+      return offline()
+    },
+  })
+  const { tap, toasts, wait } = await mountScreen(CreditsPage)
+  await tap('新人')
+  await wait(400)
+  await tap('领取 +50')
+  expect(toasts()).toEqual(['领取成功 +50 积分'])
 })
 
 test.each([

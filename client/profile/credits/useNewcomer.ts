@@ -33,12 +33,13 @@ export function useNewcomer(showNewBalance: () => Promise<void>) {
 
   async function claim() {
     isClaiming.value = true
+    const before = status.value?.claimed
     const reply = await creditsRequest('POST', '/afdian/activity/newcomer-claim', {}).catch(() => undefined)
-    if (reply?.success) {
-      showToast(`领取成功 +${newcomerGift.credits} 积分`, 'success')
-    } else showToast(textOf(reply?.error) || '领取失败', 'error')
     // Also after a failure: the answer may have got lost, or another device was faster
     await load()
+    const isGiven = reply ? reply.success : before !== undefined && (status.value?.claimed ?? 0) > before
+    if (isGiven) showToast(`领取成功 +${newcomerGift.credits} 积分`, 'success')
+    else showToast(textOf(reply?.error) || '领取失败', 'error')
     await showNewBalance()
     isClaiming.value = false
   }

@@ -1,7 +1,7 @@
 import { cloudServiceBase } from '../config.ts'
 import type { FetchOptions } from './authFetch.ts'
 import { authHeaders } from './loginTokens.ts'
-import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
+import { at, audio, carriedOutAnew, formOf, json, once, queryOf, slow } from './requestTable.ts'
 
 /** Imports create characters, so they are never repeated automatically. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
@@ -44,7 +44,7 @@ export const apiClient = {
     ],
     slow,
   ),
-  clearChat: json((slug: string) => ['POST', at`/api/chat/${slug}/clear`]),
+  clearChat: json((slug: string) => ['POST', at`/api/chat/${slug}/clear`, undefined, carriedOutAnew()]),
   getChatHistory: json((slug: string, choice: { limit?: number; before?: string } = {}) => [
     'GET',
     at`/api/chat/${slug}/history` + queryOf(choice),

@@ -1,5 +1,6 @@
 // The rows that a typed client is built from: each turns a description of a request into a method.
 import { recordOf } from '../../../contract/fields.ts'
+import { newKey } from '../../kit/ids.ts'
 import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
 import { isRefusal, Refusal } from './replies.ts'
 
@@ -22,6 +23,12 @@ export function formOf(name: string, file: Blob, fileName?: string) {
   else form.append(name, file)
   return form
 }
+
+/**
+ * The headers of a write that clears or stops whatever is there. After a lost answer the next tap must reach what has
+ * come meanwhile, too, and not get the answer of the first one.
+ */
+export const carriedOutAnew = () => ({ 'Idempotency-Key': newKey('w-') })
 
 function initOf([method, , body, headers = {}]: RequestSpec): RequestOptions {
   if (!body) return { method, headers }

@@ -1,8 +1,8 @@
 import { Refusal } from './replies.ts'
 
 /**
- * For switches of what is paid by the day. When no answer comes, `isDone` looks whether the service has done it all the
- * same: else the user would pay for what the screen calls off.
+ * For what the user pays for or lets others read. When no answer comes, `isDone` looks whether the service has done it all
+ * the same: else the screen would go on calling it off.
  */
 export async function sentSurely(send: Promise<unknown>, isDone: () => Promise<boolean | undefined>) {
   try {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { type FakeRequest, fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { agentStore } from './agentStore.ts'
@@ -118,6 +118,20 @@ test('a refused delete keeps the agent, a done one also drops it from the old li
   expect(ids()).toEqual(['b'])
   expect(favoritesStore.has('agent', 'a')).toBe(false)
   expect(JSON.parse(localStorage.getItem('wx_my_agents') ?? '')).toEqual([agent('b')])
+})
+
+test.each([
+  ['lost', [agent('b')], 'ok'],
+  ['never sent', [agent('a'), agent('b')], 'failed'],
+])('a delete that was %s is told by what the service still lists', async (_what, left, told) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  service({ ...list(agent('a'), agent('b')) })
+  await agentStore.loadAgents()
+  service({ ...list(...left), '/delete': () => Promise.reject(new TypeError('Failed to fetch')) })
+  const reply = agentStore.deleteAgent('a').catch(() => ({ status: 'failed' }))
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([await reply, ids()]).toEqual([{ status: told }, left.map(({ id }) => id)])
 })
 
 test('the chat of an agent that another device has deleted goes here, too, and no other chat does', async () => {

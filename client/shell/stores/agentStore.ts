@@ -154,9 +154,12 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
 }
 
 async function deleteAgent(id: string): Promise<AgentReply> {
-  const reply = await post('delete', { agentId: id }).catch((failure) => {
+  const listed = agentStore.getAgentById(id)
+  const reply = await post('delete', { agentId: id }).catch(async (failure) => {
     console.error('agentStore: 删除智能体失败', failure)
-    throw failure
+    await loadAgents(true)
+    if (!listed || agentStore.getAgentById(id)) throw failure
+    return { status: 'ok' } // Only the answer was lost
   })
   if (reply.status === 'ok') {
     fill(state.agents.filter((agent) => agent.id !== id))

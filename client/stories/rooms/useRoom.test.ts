@@ -142,6 +142,34 @@ test('cards wait while their room is closed, until a turn has taken them', async
   expect(room.pending.plant).toBeNull()
 })
 
+test('what was typed in a room stands there again when it is opened next, until a turn has taken it', async () => {
+  const { page, room, service, wait } = await enterRoom(() => dataLines([]))
+  room.pending.direction = '让他把那封信拿出来'
+  room.startWhisper('小满')
+  room.pending.sideText = '别怕'
+  await wait(0)
+  await page.loadStory('b')
+  expect(room.pending).toMatchObject({ direction: '', sideText: '' })
+  await page.loadStory('a')
+  expect(room.pending).toMatchObject({
+    direction: '让他把那封信拿出来',
+    sideText: '别怕',
+    side: { action: 'whisper', name: '小满' },
+  })
+
+  page.patchStory({ god: { ...page.state.story?.god, direct_left: 1 } as GodState })
+  service.answer({ 'POST */stream': () => new Promise(() => undefined) })
+  void room.sendDirection()
+  await wait(0)
+  await page.loadStory('a')
+  expect(room.pending.direction).toBe('让他把那封信拿出来')
+  page.patchStory({ god: { ...page.state.story?.god, direct_left: 1 } as GodState })
+  service.answer({ 'POST */stream': () => dataLines([]) })
+  await room.sendDirection()
+  await page.loadStory('a')
+  expect(room.pending.direction).toBe('')
+})
+
 test('going back without an answer is told by the checkpoint, which is then gone', async () => {
   const { page, service, toasts } = await enterRoom(offline)
   const checkpoint = { id: '7', label: '第 1 轮之前', free: false, scene: '', goal: '' }

@@ -1,30 +1,16 @@
 // Possession rooms: starting one, and the player's actions, which wait here until a turn takes them.
 import { computed, shallowReactive, watch } from 'vue'
-import type { SideCard, StoryPreset, StoryTurn } from '../../../contract/play/story.ts'
+import type { StoryPreset, StoryTurn } from '../../../contract/play/story.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import type { StoryWays } from '../page/useOpenStory.ts'
 import { storyClient } from '../storyClient.ts'
-import { keepCards, keptCards, notTaken } from '../turns/unsentLine.ts'
 import type { TurnStream } from '../turns/useTurnStream.ts'
 import { logGodEvent, logSentTurn } from './godLog.ts'
+import { emptyHand, keepHand, keptHand, notTaken, type SideAction } from './hand.ts'
 import { LAYERS, linesLeft, MOST_LINES } from './roomRules.ts'
-
-export type SideAction = 'whisper' | 'plant'
-
-const nothingPending = () => ({
-  /** Borrowed lines that are written but not yet said. */
-  lines: [] as string[],
-  /** The character whose action panel is open. */
-  picked: '',
-  side: undefined as { action: SideAction; name: string } | undefined,
-  sideText: '',
-  whisper: null as SideCard | null,
-  plant: null as SideCard | null,
-  direction: '',
-})
 
 /** What the service couldn't take with the next turn would be lost. */
 const NO_MORE = '剩下的次数都攒着了，先把攒下的发出去'
@@ -41,7 +27,7 @@ export function useRoom(
   attachAs: (name: string) => Promise<void>,
 ) {
   const { data: rooms, isLoading: isLoadingRooms, load: loadRooms } = useLoad(storyClient.rooms, [])
-  const pending = shallowReactive(nothingPending())
+  const pending = shallowReactive(emptyHand())
   /** How many entries stood in the transcript when the last turn was sent. */
   let entriesBefore = 0
   /** The transcript before a turn that broke off: what is shown of that turn goes when its lines are sent again. */
@@ -58,18 +44,20 @@ export function useRoom(
   )
 
   joined.waitingLines = () => pending.lines
-  joined.storyChanged = () => Object.assign(pending, nothingPending())
+  joined.storyChanged = () => Object.assign(pending, emptyHand())
 
   watch(
     () => state.story?.id,
     () => {
       const { story } = state
       entriesBefore = story?.turns.length ?? 0
-      if (story?.god) Object.assign(pending, keptCards(story))
+      if (story?.god) Object.assign(pending, keptHand(story))
     },
     { flush: 'sync' },
   )
-  const keepPendingCards = (id = state.story?.id) => id && id === state.story?.id && keepCards(id, pending)
+  const keepPending = (id = state.story?.id) => id && id === state.story?.id && keepHand(id, pending)
+  // What a turn is to take stays on the device until the turn is whole
+  watch([() => pending.direction, () => pending.sideText], () => state.isBusy || keepPending())
 
   joined.openRooms = () => {
     showView('godrooms')
@@ -89,8 +77,7 @@ export function useRoom(
     const said = story.turns.slice(entriesBefore).flatMap(({ text }) => text.split('\n'))
     pending.lines = pending.lines.filter((line) => !said.includes(line))
     Object.assign(pending, notTaken(pending, story))
-    if (story.god.directs.includes(pending.direction.trim())) pending.direction = ''
-    keepPendingCards()
+    keepPending()
     state.possessed = story.god.attach
   }
 
@@ -162,14 +149,14 @@ export function useRoom(
     if (pending[side.action]) return
     if (god.budget <= cardCount.value + pending.lines.length) return showToast(NO_MORE)
     pending[side.action] = { name: side.name, text }
-    keepPendingCards()
+    keepPending()
     cancelSide()
     showToast('先攒着，点「继续看」一起发出去')
   }
 
   function clearSideCards() {
     pending.whisper = pending.plant = null
-    keepPendingCards()
+    keepPending()
   }
 
   function queueBorrowedLine() {
@@ -206,7 +193,7 @@ export function useRoom(
     // On the device they stay until the turn is whole
     pending.whisper = pending.plant = null
     const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
-    if (result === 'done') keepPendingCards(story.id)
+    if (result === 'done') keepPending(story.id)
     if (result === 'done' || result === 'left') return
     // The service has taken nothing, or will show what it took: all wait again
     Object.assign(pending, { lines, whisper, plant })
@@ -220,10 +207,12 @@ export function useRoom(
 
   async function sendDirection() {
     const direct = pending.direction.trim()
+    const id = state.story?.id
     if (!direct || (idleGod()?.direct_left ?? 0) <= 0) return
     pending.direction = ''
     panels.direction = false
     const result = await sendTurn('', false, { direct })
+    if (result === 'done') keepPending(id)
     if (result === 'failed' || result === 'broken') pending.direction ||= direct
   }
 

@@ -303,8 +303,8 @@ test('a new password opens the old backups, and a recovery code that was used is
     await opens('harbour9'),
     await opens(new_recovery),
   ]).toEqual([false, false, true, true])
-  // Another device has the old one stored, and its user types the new one
-  expect(await change(password)).toMatchObject({ success: true })
+  // Another device has the old one stored, and its user types the new one; or the first answer was lost
+  expect(await change(password)).toMatchObject({ success: true, new_recovery })
 }, 180_000) // Each password takes half a second to turn into a key, on purpose
 
 test('a backup whose answer got lost is paid once, also when the data has changed meanwhile', async () => {

@@ -55,6 +55,11 @@ export function backup(service: Service) {
   const shownCodes = new Map<number, { code: string; until: number }>()
   const routes = new Hono<{ Variables: { account: number } }>()
 
+  const shownCode = (account: number) => {
+    const shown = shownCodes.get(account)
+    return shown && shown.until > now() ? shown.code : undefined
+  }
+
   function show(account: number, code: string) {
     const entry = { code, until: now() + CODE_SHOWN_MS }
     shownCodes.set(account, entry)
@@ -103,12 +108,7 @@ export function backup(service: Service) {
     const account = c.get('account')
     const enabled =
       Boolean(plans.of(account).pending_recovery_key) || (await hasKeyring(backupCloud(service, account)))
-    const shown = shownCodes.get(account)
-    return c.json(
-      { success: true, enabled, recovery: shown && shown.until > now() ? shown.code : '' },
-      200,
-      secretAnswer,
-    )
+    return c.json({ success: true, enabled, recovery: shownCode(account) ?? '' }, 200, secretAnswer)
   })
 
   routes.post('/encrypt-config', loggedIn, inTurn, async (c) => {
@@ -196,9 +196,9 @@ export function backup(service: Service) {
     if (!(await hasKeyring(cloud))) return c.json({ success: true })
     const unlocked = await tryUnlock(account, cloud, body.old)
     if (!unlocked) {
-      // Another device has changed the password, and this one is only told the new one
+      // Another device has changed the password, and this one is only told the new one; or the answer was lost
       const isChanged = body.new !== body.old && (await tryUnlock(account, cloud, body.new))
-      if (isChanged) return c.json({ success: true })
+      if (isChanged) return c.json({ success: true, new_recovery: shownCode(account) }, 200, secretAnswer)
       return c.json(needPassword(WRONG_SECRET), 403)
     }
     const { key, recoveryLock } = unlocked

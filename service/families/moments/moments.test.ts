@@ -107,6 +107,15 @@ test('the first feed runs at no charge, and a living character posts about its s
   expect(balance()).toBe(500)
 })
 
+test('a like that is sent from a screen opened before the first one takes nothing back', async () => {
+  const { ask, feed } = feedService({ history: true })
+  const post_id = (await feed()).find(({ author, liked_by_me }) => author !== 'user' && !liked_by_me)?.id
+  const states = []
+  for (const liked of [true, true, false, undefined])
+    states.push((await ask('like', { post_id, liked })).state)
+  expect(states).toEqual(['liked', 'liked', 'unliked', 'liked'])
+})
+
 test('posts beyond the window of the relationship, and those of other accounts, are out of reach', async () => {
   const { ask, feed, browser, logIn } = feedService({ history: true })
   const oldest = (await feed('顾砚')).at(-1)

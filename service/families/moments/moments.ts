@@ -29,6 +29,8 @@ type Env = { Variables: { account: number } }
 const OfCharacter = v.object({ agent_id: TextId })
 const OfPost = v.object({ post_id: TextId })
 const Pause = v.object({ paused: v.optional(v.boolean()) })
+/** Without `liked` the other state than the present one. */
+const Like = v.object({ post_id: TextId, liked: v.optional(v.boolean()) })
 const Pin = v.object({ post_id: TextId, pinned: v.boolean() })
 const Comment = v.object({
   post_id: TextId,
@@ -136,12 +138,13 @@ export function moments(service: Service) {
   })
 
   routes.post('/like', async (c) => {
-    const { post_id } = await checkedBody(c, OfPost)
+    const { post_id, liked } = await checkedBody(c, Like)
     return once(c, () => {
       const { id, character_id, is_liked_by_user } = postOf(c, post_id)
       if (character_id === null) throw new Refusal(400, '不能点赞自己的动态')
-      posts.likeAsUser(id, !is_liked_by_user)
-      return { success: true, state: is_liked_by_user ? 'unliked' : 'liked' }
+      const isLiked = liked ?? !is_liked_by_user
+      posts.likeAsUser(id, isLiked)
+      return { success: true, state: isLiked ? 'liked' : 'unliked' }
     })
   })
 
