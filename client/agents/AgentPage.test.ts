@@ -123,7 +123,7 @@ test('a refused save says so and keeps the form; further taps make one agent', a
 test.each([
   [refused(403, { credits: 1 }), '积分不足'],
   [refused(400, {}), '生成失败'],
-  [offline, '网络错误: '],
+  [offline, '网络错误: 上次的结果没有收到，再点一次就能取回'],
 ])('a persona that is not generated tells why (%#)', async (answer, text) => {
   serviceWith().service.answer({ 'POST /api/agent/generate-persona': answer })
   const { page, draft, wait } = await open('/agent')

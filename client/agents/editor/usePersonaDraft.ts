@@ -5,7 +5,6 @@ import { PERSONA_PRICE } from '../../../contract/money/prices.ts'
 import { isLongText } from '../../kit/unsaved.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
 import { NOT_PAID_TWICE, openRequests } from '../../shell/requests/openRequests.ts'
-import { failureText } from '../../shell/requests/replies.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { showPageNotice } from '../pageNotice.ts'
@@ -64,8 +63,8 @@ export function usePersonaDraft(form: AgentForm, editingId: Ref<string>) {
         Object.assign(form, written)
         showPageNotice(`✅ 已自动填充角色设定（消耗${PERSONA_PRICE}积分）`)
       } else state.error = optionalText(reply.error) ?? (isShort ? TOO_FEW_CREDITS : '生成失败')
-    } catch (failure) {
-      state.error = `网络错误: ${failureText(failure, '没有收到回应，请重试')}`
+    } catch {
+      state.error = `网络错误: ${NOT_PAID_TWICE}`
     } finally {
       state.isBusy = false
     }

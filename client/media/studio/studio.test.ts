@@ -132,6 +132,7 @@ test('a description whose rewriting got lost is there again, and nobody is asked
   first.design.description.value = wanted
   expect(holdsUnsaved()).toBe(true)
   await Promise.all([first.design.optimizeVoiceDescription(), first.wait(20_000)])
+  expect(first.design.hint.value).toContain('不会重复扣积分')
   first.screen.unmount()
   const { design } = await openStudio()
   expect([design.description.value, holdsUnsaved()]).toEqual([wanted, false])

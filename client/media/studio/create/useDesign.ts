@@ -3,6 +3,7 @@ import { LONGEST_VOICE_NAME } from '../../../../contract/chat/publicVoice.ts'
 import { isLongText, useUnsaved } from '../../../kit/unsaved.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'
+import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { ttsCachePut } from '../../../shell/stores/speechCache.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
@@ -66,7 +67,11 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
         description.value = rewritten
         showToast('✅ 已优化，看看是不是你想要的效果，可再改', 'success')
       },
-      toastAfter('智能优化暂不可用（需配置 AI 模型）', ''),
+      (failure) => {
+        if (failure instanceof Refusal) openRequests.close(REWRITING)
+        else hint.value = NOT_PAID_TWICE
+        toastAfter('智能优化暂不可用（需配置 AI 模型）', '')(failure)
+      },
     )
   }
 
