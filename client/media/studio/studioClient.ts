@@ -28,8 +28,8 @@ export const studioClient = {
     const reply: unknown = await new Response(body).json().catch(() => undefined)
     throw new Refusal(reply)
   },
-  publish: async (voice: NewVoice & { desc: string }) =>
-    idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice), '发布失败')).id),
+  publish: async (voice: NewVoice & { desc: string }, key: string) =>
+    idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice, key), '发布失败')).id),
   upload: async (sample: File) =>
     textOf((await accepted(apiClient.mimoUpload(sample, sample.name || 'sample'), '上传失败')).object_key),
   clone: async (voice: NewVoice & { sample_key: string }, key: string) =>

@@ -178,7 +178,12 @@ export const apiClient = {
   mimoOneShot: json((voice: object) => ['POST', '/api/mimo-tts/one-shot', voice], slow),
   mimoVoiceDesign: audio((desc: string) => ['POST', '/api/mimo-tts/voice-design', { desc }], slow),
   mimoVoiceDesignPublish: json(
-    (voice: object) => ['POST', '/api/mimo-tts/voice-design/publish', voice],
+    (voice: object, key: string) => [
+      'POST',
+      '/api/mimo-tts/voice-design/publish',
+      voice,
+      { 'Idempotency-Key': key },
+    ],
     slow,
   ),
   mimoOptimizeDesc: json(

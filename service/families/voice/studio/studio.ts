@@ -7,6 +7,7 @@ import {
   previewSentence,
 } from '../../../../contract/chat/publicVoice.ts'
 import { voicePrices } from '../../../../contract/money/prices.ts'
+import { sha256Hex } from '../../../digest.ts'
 import { engines, type Sound } from '../../../engines/engines.ts'
 import { assertAdult } from '../../../guards/adults.ts'
 import { loggedIn } from '../../../guards/authentication.ts'
@@ -109,13 +110,13 @@ export function voiceStudio(service: Service) {
   routes.post('/voice-design/publish', loggedIn, async (c) => {
     const { desc, ...voice } = await checkedBody(c, Design, { error: '请填写音色名字和描述' })
     checkWords({ ...voice, desc })
-    const id = voiceIdOf(randomUUID())
+    const account = c.get('account')
+    const key = c.req.header('idempotency-key') ?? randomUUID()
+    const id = voiceIdOf(sha256Hex(`${account} ${key}`).slice(0, 32))
     return pay.once(c, () => {
-      stored.add(
-        c.get('account'),
-        { ...voice, id, type: 'voice_design', sound: designedVoice(desc) },
-        service.now(),
-      )
+      // Whoever got no answer may have corrected the name before asking again
+      if (!stored.rename(account, { ...voice, id }))
+        stored.add(account, { ...voice, id, type: 'voice_design', sound: designedVoice(desc) }, service.now())
       return { status: 'ok', id }
     })
   })
@@ -136,7 +137,7 @@ export function voiceStudio(service: Service) {
     const { sample_key, ...voice } = await checkedBody(c, Clone, { error: '请填写音色名字并上传录音' })
     checkWords(voice)
     const id = voiceIdOf(sample_key)
-    // Each upload is paid for once: whoever got no answer may have corrected the name before asking again
+    // Asked for again, perhaps under a corrected name, because the answer was lost: each upload is paid for once
     if (stored.rename(account, { ...voice, id })) return c.json({ status: 'ok', id })
     const sample = samples.read(account, sample_key)
     if (sample?.purpose !== SAMPLE) throw new Refusal(404, '没有找到这段录音，请重新上传')
