@@ -134,6 +134,16 @@ test('a reply that arrives while its lost request is repeated leaves no notice o
   expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '在呢']])
 })
 
+test('a chat that comes to the front again goes on from what was said on another device', async () => {
+  const { say, service, wait } = await openChat()
+  const elsewhere = { id: 5000, ts: 5, role: 'user', content: '明天去看海' }
+  service.answer({ 'GET /api/agent/history': { messages: [elsewhere], isWriting: false } })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await wait(100)
+  await say('几点出发？')
+  expect(service.bodies(REPLY)).toMatchObject([{ history: [{ content: '明天去看海' }] }])
+})
+
 test('a cut stream keeps the text and the pictures that came', async () => {
   const events = [words('一。二'), { type: 'images', images: '/api/a.png' }]
   const { chat, say, texts } = await openChat({ [REPLY]: () => dataLines(events, { isCut: true }) })

@@ -1,4 +1,4 @@
-import { type InjectionKey, provide, watchEffect } from 'vue'
+import { type InjectionKey, onScopeDispose, provide, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Agent } from '../../contract/characters/agent.ts'
 import { injected } from '../kit/injected.ts'
@@ -64,7 +64,12 @@ export function providePrivateChat(arrived: Agent) {
   const { history } = chat
   provide(chatKey, chat)
 
-  void history.loadPrivateHistory(chat.agent.value.name)
+  const loadHistory = () => void history.loadPrivateHistory(chat.agent.value.name)
+  loadHistory()
+  // The talk may have gone on elsewhere, and the agent knows of it what this list holds
+  const catchUp = () => document.hidden || loadHistory()
+  document.addEventListener('visibilitychange', catchUp)
+  onScopeDispose(() => document.removeEventListener('visibilitychange', catchUp))
   void chat.loadRelationship(chat.chatKey)
   void history.loadPushedMessages().then(() => {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true
