@@ -1,15 +1,16 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { closePage, isLive } from '../../shell/app/liveTab.ts'
+import { backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question, toasts } from '../../shell/notices/notices.ts'
 import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
 import { isBlocked, setBlocked } from '../../shell/stores/blockedCharacters.ts'
-import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
+import { type FakeRequest, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable, wait } from '../../testing/mountScreen.ts'
 import { deleteAccount } from '../security/deleteAccount.ts'
 import { deletionTexts } from '../security/securityTexts.ts'
 import { backupPasswordTexts, cloudBackupTexts } from './backupTexts.ts'
-import { clearAllChats, resetAll } from './localData.ts'
+import { clearAllChats, exportAllData, resetAll } from './localData.ts'
 import { useBackupPassword } from './useBackupPassword.ts'
 import { useCloudBackup } from './useCloudBackup.ts'
 
@@ -211,24 +212,29 @@ test('the chats that are only on the device leave it when the service has cleare
   expect(left()).toEqual(['wx_zq_groups'])
 })
 
-test('clearing the chats again after a lost answer also takes what was said since', async () => {
+test.each([
+  ['clearing the chats', 'DELETE /api/user/clear-all', clearAllChats],
+  ['a backup', 'POST /api/backup/cloud-save', () => backupClient.save('lantern7')],
+  ['an export', 'POST /api/user/export/prepare', () => exportAllData('')],
+])('after a lost answer %s also takes what was said since', async (_, route, tap) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const given = new Set<string | null>()
-  let messages = 1
+  let left = 1
+  vi.stubGlobal('AndroidBridge', { downloadFile: () => {} })
   fakeService({
-    'DELETE /api/user/clear-all': ({ headers }) => {
+    [route]: ({ headers }: FakeRequest) => {
       const key = headers.get('Idempotency-Key')
-      if (!given.has(key)) messages = 0 // A repeat is answered, and not carried out
+      if (!given.has(key)) left = 0 // A repeat is answered, and not carried out
       given.add(key)
-      return given.size > 1 ? { ok: true } : offline()
+      return given.size > 1 ? { success: true } : offline()
     },
   })
   vi.stubGlobal('fetch', globalFetchPatch(fetch))
-  await Promise.all([clearAllChats(), wait(10_000)])
-  messages = 2
-  expect((await clearAllChats()).isDone).toBe(true)
-  expect(messages).toBe(0)
+  await Promise.all([Promise.resolve(tap()).catch(() => {}), wait(10_000)])
+  left = 2
+  await tap()
+  expect(left).toBe(0)
 })
 
 test('a reset takes every chat and what is known of characters off the device, once the service has done its part', async () => {

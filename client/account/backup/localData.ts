@@ -60,7 +60,7 @@ const ofCharacters = [
 /** The service writes the file, but group chats and more are only on this device. */
 const prepareExport = checked(
   recordOf,
-  () => ['POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }],
+  () => ['POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }, carriedOutAnew()],
   slow,
 )
 
