@@ -62,6 +62,17 @@ test.each([
   expect(service.sent('POST */claw/claim')).toEqual([])
 })
 
+test('coins whose answer was lost are told as inserted', async () => {
+  const { service, tap, toasts } = await openMachine({
+    'GET */claw-config': { success: true, config: { cost: 10 }, prizes: [prize] },
+    'GET /api/user/credits': { credits: 500 },
+  })
+  service.answer({ 'POST */claw/coin': offline, 'GET */claw/coins': { success: true, coins: 8 } })
+  await tap('投币')
+  await tap('5 枚')
+  await vi.waitFor(() => expect(toasts()).toContain('🪙 已投入 5 枚币'))
+})
+
 test('a won prize whose answer is lost is no miss, and is claimed again before the next play', async () => {
   const prize = { name: '碎片', type: 'fragment', amount: 10 }
   const { service, page, press, tap, wait, toasts } = await openMachine({ 'POST */claw/claim': offline })
@@ -137,17 +148,6 @@ test('a claim that is refused late does not end the next paid dive', async () =>
   claim.give({ success: true, won: false })
   await wait(DIVE_MS)
   expect(page.find('.cc-action').text()).toBe('投放')
-})
-
-test('coins whose answer was lost are told as inserted', async () => {
-  const { service, tap, toasts } = await openMachine({
-    'GET */claw-config': { success: true, config: { cost: 10 }, prizes: [prize] },
-    'GET /api/user/credits': { credits: 500 },
-  })
-  service.answer({ 'POST */claw/coin': offline, 'GET */claw/coins': { success: true, coins: 8 } })
-  await tap('投币')
-  await tap('5 枚')
-  await vi.waitFor(() => expect(toasts()).toContain('🪙 已投入 5 枚币'))
 })
 
 test('while the price of a coin is unknown, none is named and no coin is sold', async () => {
