@@ -173,10 +173,15 @@ test('a restore brings back a cleared private chat, but no message that was remo
   await user.restore()
   expect(said()).toEqual(['一', '三'])
   take({ cleared: ids[2] })
-  for (const _ of [1, 2]) {
-    await user.restore()
-    expect(said()).toEqual(['一', '二', '三'])
-  }
+  const [, taken] = ['四', '五'].map((text, place) =>
+    store.use(messages).add(agent.id, 'user', text, {}, now() + 5000 + place),
+  )
+  await user.save()
+  take({ removed: [taken ?? 0] })
+  const backups = (await user.call('/api/backup/cloud-list')).items as { key: string }[]
+  for (const { key } of [...backups, ...backups])
+    await user.call('/api/backup/cloud-restore', { password, key })
+  expect(said()).toEqual(['一', '二', '三', '四'])
 })
 
 test('of two branches of a story the later one stays, whole', async () => {

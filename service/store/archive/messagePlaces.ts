@@ -14,11 +14,7 @@ export function messagePlaces({ db }: Store, writes: Writes) {
   )
   const isPrivate = db.prepare('select 1 from agent where character_id = ?')
   const removedAt = db.prepare('select * from removed_message where character_id = ? and at = ?')
-  /** Whatever came before the last removed message is gone as well. */
-  const isCleared = db.prepare(`
-    select 1 where not exists (
-      select 1 from chat_message where character_id = ?1
-        and at < (select max(at) from removed_message where character_id = ?1))`)
+  const firstMessage = db.prepare('select min(at) as at from chat_message where character_id = ?')
   const questionBefore = db.prepare(
     "select max(at) as at from chat_message where character_id = ? and role = 'user' and at < ?",
   )
@@ -29,13 +25,13 @@ export function messagePlaces({ db }: Store, writes: Writes) {
     limit 1`)
   /** The last question that was looked at, by chat. */
   const questions = new Map<Value, { at: Value; isAnswered: boolean }>()
-  const chats = new Map<Value, { isPrivate: boolean; isCleared: boolean }>()
+  const chats = new Map<Value, { isPrivate: boolean; beginsAt: number }>()
 
   /** As it was before the restore. */
   function chatOf(character: Value) {
     const chat = chats.get(character) ?? {
       isPrivate: Boolean(isPrivate.get(character)),
-      isCleared: Boolean(isCleared.get(character)),
+      beginsAt: Number(firstMessage.get(character)?.at ?? Number.POSITIVE_INFINITY),
     }
     chats.set(character, chat)
     return chat
@@ -62,8 +58,9 @@ export function messagePlaces({ db }: Store, writes: Writes) {
       const there = (place: number) => messageAt.get(character, place) as Row | undefined
       const chat = chatOf(character)
       const removed = removedAt.get(character, at) as Row | undefined
-      // A single message was removed for good; a backup is what brings back a chat that was cleared
-      if (removed && !chat.isCleared) return false
+      // A single message was removed for good; a backup is what brings back a chat that was cleared, which holds nothing
+      // older than what has been said since
+      if (removed && first > chat.beginsAt) return false
       const isReply = isOwnVersion && chat.isPrivate && role === 'assistant' && !is_pushed
       if (isReply && isAnswered(character, at)) return false
       if (insert(message)) {
