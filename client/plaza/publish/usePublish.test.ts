@@ -32,13 +32,13 @@ async function openPublish(opening: Parameters<typeof usePublish>[0], answers = 
     publish = usePublish(opening)
     return () => null
   })
-  const { toasts } = await mountScreen(
+  const { toasts, wait } = await mountScreen(
     defineComponent(() => {
       providePlaza()
       return () => h(Dialog)
     }),
   )
-  return { service, publish, toasts }
+  return { service, publish, toasts, wait }
 }
 
 test('strangers get no text that the author erased, and no picture that the author removed', async () => {
@@ -114,6 +114,21 @@ test('an edit changes nothing that another device has changed meanwhile, and bri
   const late = await openPublish({ role: now }, { [LIST]: listOf([]) })
   await late.publish.publishRole()
   expect(late.service.bodies('POST */plaza/upload')).toEqual([])
+  expect(toasts().join()).toContain('在别处删除')
+})
+
+test('what another device does while the editor is open holds, too', async () => {
+  const role = testRole('one', { intro: '真名是林树' })
+  const { service, publish, toasts, wait } = await openPublish({ role })
+  await wait(100)
+  service.answer({ [LIST]: listOf([{ ...role, intro: '守灯的人' }]) })
+  publish.form.tagsStr = '灯'
+  await publish.publishRole()
+  expect(service.bodies('POST */plaza/upload')).toMatchObject([{ intro: '守灯的人', tags: ['灯'] }])
+
+  service.answer({ [LIST]: listOf([]) })
+  await publish.publishRole()
+  expect(service.bodies('POST */plaza/upload')).toHaveLength(1)
   expect(toasts().join()).toContain('在别处删除')
 })
 

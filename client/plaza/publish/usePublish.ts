@@ -63,8 +63,8 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
   const cropSource = ref('')
   /** Kept over failed tries: the service may have taken one whose reply never came. */
   let id = edited?.id ?? newRoleId()
-  /** True while the form of an edit may show less than is published now: another device may have changed it. */
-  let needsData = Boolean(edited)
+  /** False once another character has taken the place of the published one. */
+  let isFromPublished = Boolean(edited)
   /** The form as it was last filled, which tells the user's own entries apart. */
   const filled = { ...form }
 
@@ -84,14 +84,17 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     }
   }
 
+  /** Takes over what is published now, and rejects for a deleted role. */
   async function loadData(role: PlazaRole) {
-    const [now, file] = await Promise.all([lists.findOwnWork(role.id), fetchRoleData(role)])
-    if (needsData) fillFrom(now, file)
-    needsData = false
+    const [now, file] = await Promise.all([
+      lists.findOwnWork(role.id),
+      isFromPublished ? fetchRoleData(role) : undefined,
+    ])
+    if (isFromPublished) fillFrom(now, file)
   }
 
   if (edited) fillFrom(edited, data)
-  if (edited) loadData(edited).catch(() => {}) // Tried again before the save
+  if (edited) loadData(edited).catch(() => {}) // Asked again before the save
 
   const holdsOwnText = () =>
     (['intro', 'appearance', 'backstory'] as const).some(
@@ -102,7 +105,7 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
     if (chosen.id === character.value?.id) return // The form keeps what was typed
     if (holdsOwnText() && !(await mayDiscard())) return
     if (!edited) id = newRoleId()
-    needsData = false
+    isFromPublished = false
     character.value = chosen
     price.value = 0
     Object.assign(form, formOfCharacter(chosen))
@@ -148,7 +151,8 @@ export function usePublish({ role: edited, data, character: handed }: LayerTarge
 
   /** False when the service refused. */
   async function send(): Promise<boolean> {
-    if (edited && needsData) {
+    if (edited) {
+      // Another device may have changed or deleted the role since the editor was opened
       await loadData(edited).catch((cause) => {
         if (cause instanceof Refusal) throw cause
         throw new Error('角色数据没能读取，为避免丢失设定，本次没有保存', { cause })
