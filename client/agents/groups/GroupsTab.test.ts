@@ -415,8 +415,9 @@ test('no coins are paid for a red packet that has nobody to open it', async () =
   expect(pageNotice.value).toContain('先邀请角色进群')
 })
 
-test('a transfer reaches its member without a tap', async () => {
-  const { service, page, tap, wait } = await openGroup()
+async function transferCoins() {
+  const opened = await openGroup()
+  const { service, tap, wait } = opened
   service.answer({
     'GET /api/user/star-wallet': { success: true, balance_coin: 300 },
     'POST /api/user/star-send': { success: true },
@@ -430,9 +431,24 @@ test('a transfer reaches its member without a tap', async () => {
   await vi.dynamicImportSettled()
   await wait(300)
   await tap('✦')
+  return opened
+}
+
+test('a transfer reaches its member without a tap', async () => {
+  const { service, page, wait } = await transferCoins()
   await wait(1000)
   expect(service.sent('POST /api/agent/life/a/star-receive')).toHaveLength(1)
   expect(page.get('.star-card').text()).toContain('已收款')
+})
+
+test('lost answers to a card, which has no retry, are asked for again by themselves and not paid twice', async () => {
+  const { service, wait, toasts } = await transferCoins()
+  const answers = [offline, () => dataLines(begins('a', '谢'), { isCut: true })]
+  service.answer({ [STREAM]: () => (answers.shift() ?? (() => dataLines(says('a', '谢谢'))))() })
+  await wait(9000)
+  expect([lines().slice(1), toasts()]).toEqual([['阿岚:谢谢'], []])
+  const keys = service.sent(STREAM).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([3, 1])
 })
 
 test('only the user sends cards, and a divider needs more than five minutes', async () => {

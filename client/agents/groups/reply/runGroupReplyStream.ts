@@ -8,6 +8,7 @@ import {
 import { optionalText, recordOf } from '../../../../contract/fields.ts'
 import { waitForPictures } from '../../../conversation/chatkit/window/waitForPictures.ts'
 import { readDataLines } from '../../../kit/dataLines.ts'
+import { sleep } from '../../../kit/time.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { albumstore } from '../../../shell/stores/album.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
@@ -17,9 +18,14 @@ import { findGroup, saveGroups } from '../groupStore.ts'
 import { replyRows } from './replyRows.ts'
 import { imagesIn } from './replyText.ts'
 
+const MOST_TRIES = 3
+const PAUSE_MS = 2000
+
 interface StreamOwner {
   /** The user's message that gets the retry mark when the reply fails; a card or a join notice has none. */
   answered?: GroupMessage
+  /** The same for every try, so that what was written is given again and not paid twice. */
+  key: string
   groupNoSplit: () => boolean
   /** The list has changed; `finished` are the bubbles that are new and final. */
   onRows: (finished: GroupMessage[]) => void
@@ -39,11 +45,15 @@ async function waitForReplyImages(text: string, sourceName: string) {
 
 /**
  * Posts one request and writes its events into its group. Never rejects, and leaves no unfinished row. False when the
- * connection was lost, so that nobody knows whether the answer was written and paid.
+ * connection was lost, so that nobody knows whether the answer was written and paid. Without a message that offers the
+ * retry, the request repeats itself.
  */
-export async function runGroupReplyStream(request: GroupReplyRequest, owner: StreamOwner) {
-  const { answered } = owner
-  const key = answered?._requestKey
+export async function runGroupReplyStream(
+  request: GroupReplyRequest,
+  owner: StreamOwner,
+  tries = 1,
+): Promise<boolean> {
+  const { answered, key } = owner
   const rows = replyRows(request.groupId, request.mentionedAgentId !== null, key)
   const reading = new AbortController()
   const failedText = answered ? 'AI 回复失败，点击消息重试' : 'AI 回复失败'
@@ -147,6 +157,11 @@ export async function runGroupReplyStream(request: GroupReplyRequest, owner: Str
       return true
     }
     console.error('GroupChat SSE connection failed')
+    if (!answered && !hasFailed && tries < MOST_TRIES) {
+      stop()
+      await sleep(tries * PAUSE_MS)
+      return runGroupReplyStream(request, owner, tries + 1)
+    }
     const wasTold = hasFailed
     fail('网络异常，AI 回复失败')
     return wasTold

@@ -58,6 +58,7 @@ export function useSending(state: GroupState) {
     if (answered) markAwaited(answered, true)
     const isKnown = await runGroupReplyStream(request, {
       answered,
+      key: answered?._requestKey ?? newKey('group-'),
       groupNoSplit: () => state.groupNoSplit(group.id) === true,
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
@@ -84,8 +85,9 @@ export function useSending(state: GroupState) {
       if (isOpen) mention.value = undefined
     }
     const request = replyRequestOf(group, message, message._mentioned)
+    if (message.type !== 'user') return void run(group, request)
     message._requestKey ??= newKey('group-')
-    void run(group, request, message.type === 'user' ? message : undefined)
+    void run(group, request, message)
   }
 
   /** Asks once the members have forgotten what the message replaces. A reload meanwhile leaves it with its retry. */
