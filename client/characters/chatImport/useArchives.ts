@@ -20,8 +20,14 @@ export function useArchives() {
   const isLoadingMore = ref(false)
   const opening = useLatest()
 
+  /** Undefined without an answer. */
+  async function listed() {
+    const reply = await answerOf(chatImportClient.list())
+    return reply && !reply.error ? listOf(reply.items, chatArchiveOf) : undefined
+  }
+
   async function load() {
-    items.value = listOf((await answerOf(chatImportClient.list()))?.items, chatArchiveOf)
+    items.value = (await listed()) ?? items.value
   }
 
   async function open({ id }: ChatArchive) {
@@ -46,7 +52,9 @@ export function useArchives() {
   async function remove({ id, title }: ChatArchive) {
     if (!window.confirm(`删除「${title}」这份旧对话档案？`)) return
     const reply = await answerOf(chatImportClient.remove(id))
-    if (!reply || reply.error) return showToast('删除失败', 'error')
+    // It may be gone all the same, by a try whose answer was lost
+    const isKept = async () => (await listed())?.some((archive) => archive.id === id) ?? true
+    if ((!reply || reply.error) && (await isKept())) return showToast('删除失败', 'error')
     items.value = items.value.filter((archive) => archive.id !== id)
     showToast('已删除', 'success')
   }

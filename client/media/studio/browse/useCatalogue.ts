@@ -3,6 +3,7 @@ import type { PublicVoice } from '../../../../contract/chat/publicVoice.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
+import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { creatorName } from '../creator.ts'
 import type { Shelf } from '../mine/useShelf.ts'
@@ -50,7 +51,8 @@ export function useCatalogue(shelf: Shelf) {
 
   async function deleteVoice({ id, name }: PublicVoice) {
     if (!(await askConfirm(`确定彻底删除「${name}」吗？将同时删除音频，不可恢复！`, { danger: true }))) return
-    if (!(await write(() => studioClient.remove(id), toastAfter('删除失败'), id))) return
+    const isGone = async () => (await studioClient.catalogue()).items.every((voice) => voice.id !== id)
+    if (!(await write(() => sentSurely(studioClient.remove(id), isGone), toastAfter('删除失败'), id))) return
     showToast(`🗑 已彻底删除「${name}」`, 'success')
     shelf.dropSlot(id)
     await loadVoiceCatalogue()
