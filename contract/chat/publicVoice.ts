@@ -1,4 +1,4 @@
-import { idOf, listOf, numberOf, optionalText, recordOf, textOf } from '../fields.ts'
+import { idOf, listOf, numberOf, optionalText, recordOf, textOf, textsOf } from '../fields.ts'
 
 /** A designed or cloned voice in the public catalogue. */
 export interface PublicVoice {
@@ -27,6 +27,8 @@ export interface VoiceCatalogue {
   items: PublicVoice[]
   /** How many places for own voices the account has bought. */
   unlocked_slots: number
+  /** The ids of own voices that were deleted, perhaps on another device. */
+  deleted: string[]
 }
 
 export const LONGEST_VOICE_NAME = 20
@@ -57,10 +59,11 @@ function presetOf(value: unknown): PresetVoice | undefined {
 }
 
 export function voiceCatalogueOf(reply: unknown): VoiceCatalogue {
-  const { preset, items, unlocked_slots } = recordOf(reply)
+  const { preset, items, unlocked_slots, deleted } = recordOf(reply)
   return {
     preset: listOf(preset, presetOf),
     items: listOf(items, publicVoiceOf),
     unlocked_slots: numberOf(unlocked_slots),
+    deleted: textsOf(deleted),
   }
 }

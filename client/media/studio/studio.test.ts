@@ -93,6 +93,17 @@ test('bought slots widen the shelf, and removing the current voice returns to th
   expect(deviceStorage.text('rerev_active_voice')).toBe('')
 })
 
+test('a voice that was deleted on another device leaves the shelf, and speaks for nobody', async () => {
+  saveVoiceSlots({ unlocked: 0, slots: ['v1', 'v2'].map((id) => slotFor(voice(id))) })
+  deviceStorage.setText('rerev_active_voice', 'v1')
+  const { shelf, wait } = await openStudio({
+    'GET /api/mimo-tts/voices': { status: 'ok', preset: [], items: [], deleted: ['v1'] },
+  })
+  await wait(100)
+  expect(loadVoiceSlots().slots.map(({ id }) => id)).toEqual(['v2'])
+  expect(shelf.activeVoiceName.value).toBe('默认（冰糖）')
+})
+
 test('a refusal is no take; a kept take that is published turns its draft into a public voice', async () => {
   deviceStorage.setJson('mi-rel-user-profile', { avatar: 'me.png' })
   const { design, service, toasts, wait } = await openStudio({

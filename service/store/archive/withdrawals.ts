@@ -15,6 +15,8 @@ export function withdrawals({ db }: Store) {
   const voices = db.prepare(`
     select id, is_listed from voice where account_id = ?1 and is_listed
       and id in (select id from withdrawn where account_id = ?1)`)
+  const goneVoices = db.prepare(`
+    select id from withdrawn where account_id = ? and id glob 'voice_*' and id not in (select id from voice)`)
 
   return {
     note: (account: number, id: string) => void add.run(account, id),
@@ -26,6 +28,8 @@ export function withdrawals({ db }: Store) {
       const column = publicIds[table]
       return column !== undefined && has.get(account, ...valuesOf(row, [column])) !== undefined
     },
+    /** Deleted, and not only taken off the list: for devices that still hold them. */
+    deletedVoices: (account: number) => goneVoices.all(account).map(({ id }) => id as string),
     /** A restored voice goes on speaking for the user's characters. */
     *unlistVoices(account: number, writes: Writes): SlicedWork {
       for (const voice of voices.all(account) as Row[])

@@ -32,6 +32,7 @@ export function useCatalogue(shelf: Shelf) {
       const catalogue = await studioClient.catalogue()
       items.value = catalogue.items
       shelf.takeBoughtSlots(catalogue.unlocked_slots)
+      for (const id of catalogue.deleted) if (shelf.slotWith(id)) shelf.dropSlot(id)
     } catch (failure) {
       errorText.value = reasonOf(failure)
       if (!(failure instanceof Refusal) && !isClosed)

@@ -145,8 +145,10 @@ test('the login, not the creator field, says whose voice it is; an unlisted one 
   expect(await other.items()).toEqual([])
   expect(await owner.items()).toMatchObject([{ id, is_mine: true, status: 'unlisted' }])
   expect((await other.hear(id)).origin).toBe('voicedesign')
+  expect((await owner.call('/voices')).deleted).toEqual([])
   await remove(owner)
   expect((await other.hear(id)).origin).toBe('preset')
+  expect((await owner.call('/voices')).deleted).toEqual([id])
 })
 
 test('a clone that a restart interrupted fails and is refunded once', async () => {

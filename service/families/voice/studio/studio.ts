@@ -72,7 +72,8 @@ export function voiceStudio(service: Service) {
     const preset = [...presets].map(([name, { desc }]) => ({ id: name, name, desc }))
     const account = c.get('account')
     const unlocked_slots = store.use(credits).purchases(account, slotBill.category)
-    return c.json({ status: 'ok', preset, items: stored.listedFor(account), unlocked_slots })
+    const deleted = withdrawn.deletedVoices(account)
+    return c.json({ status: 'ok', preset, items: stored.listedFor(account), unlocked_slots, deleted })
   })
 
   routes.get('/preview/:id', loggedIn, async (c) => {
