@@ -15,6 +15,8 @@ interface CardState {
   hours: number
   usage_days: number
   expire_at: string
+  /** When a running card ends. */
+  usage_end_at: string
 }
 
 const SHOWN_MS = 4000
@@ -47,13 +49,17 @@ export function showChatcardAlert(card: SpentCard) {
 }
 
 function cardStateOf(reply: unknown): CardState {
-  const { active, card_id, hours, usage_days, expire_at } = (reply ?? {}) as Record<string, unknown>
+  const { active, card_id, hours, usage_days, expire_at, usage_end_at } = (reply ?? {}) as Record<
+    string,
+    unknown
+  >
   return {
     active: Boolean(active),
     card_id: Number(card_id) || 0,
     hours: Number(hours) || 0,
     usage_days: Number(usage_days) || 0,
     expire_at: typeof expire_at === 'string' ? expire_at : '',
+    usage_end_at: typeof usage_end_at === 'string' ? usage_end_at : '',
   }
 }
 
@@ -64,6 +70,15 @@ function cardName({ hours, usage_days }: CardState) {
 
 let last = cardStateOf(undefined)
 let timer: ReturnType<typeof setInterval> | undefined
+let endTimer: ReturnType<typeof setTimeout> | undefined
+
+/** The message after the end costs credits, so the end isn't left to the next round. */
+function askAtEnd({ active, usage_end_at }: CardState) {
+  clearTimeout(endTimer)
+  const left = parseLocalTime(usage_end_at) - Date.now()
+  // The time is given in whole seconds
+  if (active && left > 0 && left < ASK_EVERY_MS) endTimer = setTimeout(() => void askChatcard(), left + 1000)
+}
 
 async function askChatcard() {
   try {
@@ -74,6 +89,7 @@ async function askChatcard() {
       showChatcardAlert({ name: cardName(last), card_id: last.card_id, expire_at: last.expire_at })
     }
     last = now
+    askAtEnd(now)
   } catch {
     // Asked again in half a minute; the last answer stands until then
   }

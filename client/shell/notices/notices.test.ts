@@ -95,6 +95,19 @@ test('a chat card that runs out is told once', async () => {
   hideChatcardNotice()
 })
 
+test('a card that runs out is told before the next message costs credits, not up to half a minute later', async () => {
+  vi.setSystemTime(new Date(2026, 0, 5, 21, 30))
+  const isRunning = () => Date.now() < new Date(2026, 0, 5, 21, 30, 10, 500).getTime()
+  fakeService({
+    '*': () => ({ active: isRunning(), card_id: 9, hours: 24, usage_end_at: '2026-01-05 21:30:10' }),
+  })
+  vi.resetModules()
+  const afresh = await import('./chatcard.ts')
+  afresh.watchChatcard()
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(afresh.chatcardNotice.show).toBe(true)
+})
+
 test("a login that runs out isn't a card that ran out", async () => {
   const answers = [{ active: true, card_id: 8, hours: 24 }]
   fakeService({ '*': () => answers.shift() ?? { active: false } })
