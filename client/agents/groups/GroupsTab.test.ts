@@ -371,6 +371,20 @@ test('a hidden page asks for nothing, and pays for no talk among the members', a
   expect(service.sent('POST */proactive')).not.toEqual([])
 })
 
+test('the members stop talking, and charging, among themselves when one of them is removed', async () => {
+  const { service, send, tap, wait } = await openGroup({ aiDialogueEnabled: true })
+  const among = { type: 'routing', message: '', isAmongMembers: true }
+  const held = heldAnswer()
+  service.answer({ [STREAM]: held.answer })
+  await send('嗨')
+  await tap('更多')
+  await tap('群聊成员')
+  await tap('白露')
+  held.give(dataLines([...says('a', '在'), among, ...says('b', '我也在')]))
+  await wait(300)
+  expect(lines()).toEqual(['我:嗨', '阿岚:在'])
+})
+
 test('only new replies of members with auto-read are spoken and charged; a replay is free', async () => {
   const speaker = fakeSpeaker()
   autoReadStore.setAutoReadFor('a', true, true)

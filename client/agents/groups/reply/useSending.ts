@@ -62,7 +62,8 @@ export function useSending(state: GroupState) {
       groupNoSplit: () => state.groupNoSplit(group.id) === true,
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
-      isWatched: () => isWatched(group),
+      // A member that was removed would go on talking, and costing credits
+      isWatched: () => isWatched(group) && request.agents.every(({ id }) => group.memberIds.includes(id)),
       onSafety: state.showSafetyOverlay,
     })
     if (answered) {
