@@ -12,6 +12,13 @@ interface Face {
   avatar: string
 }
 
+/** Only what the user has changed: another device may have changed the other. */
+const changesOf = (face: Face, before?: Face): Partial<Face> => ({
+  ...(face.name !== before?.name && { name: face.name }),
+  ...(face.avatar !== before?.avatar && { avatar: face.avatar }),
+})
+const isChange = (face: Partial<Face>) => face.name !== undefined || face.avatar !== undefined
+
 interface CastEditRow extends Face {
   identity: string
 }
@@ -48,14 +55,13 @@ export function useCastEditor({ state, panels, joined, closeSheets, patchStory }
   async function saveCastEdit() {
     const id = state.story?.id
     if (!id || edit.isSaving) return
-    const rows = edit.rows.map(({ name, avatar }, index) => ({ index, name: name.trim(), avatar }))
+    const rows = edit.rows.map(({ name, avatar }) => ({ name: name.trim(), avatar }))
     if (rows.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
-    const isSame = (one: Face, other?: Face) => one.name === other?.name && one.avatar === other.avatar
-    const cast = rows.filter((row) => !isSame(row, before.rows[row.index]))
+    const cast = rows.map((row, index) => ({ index, ...changesOf(row, before.rows[index]) })).filter(isChange)
     edit.isSaving = true
     try {
-      const typed = { name: edit.player.name.trim(), avatar: edit.player.avatar }
-      const player = isSame(typed, before.player) ? undefined : typed
+      const typed = changesOf({ ...edit.player, name: edit.player.name.trim() }, before.player)
+      const player = isChange(typed) ? typed : undefined
       patchStory((await storyClient.editCast(id, { cast, player })) ?? {}, id)
       if (state.story?.id === id) panels.castEditor = false
       showToast('名字和头像改好了，下一轮就按新的叫', 'success')

@@ -156,6 +156,17 @@ test('going back within a chapter burns sand, and follows a renamed cast', async
   expect([state?.props, state?.relations]).toEqual([{ sand: 0 }, { 陈船夫: 0, 白露: 1 }])
 })
 
+test('a changed picture leaves the name that another device has given', async () => {
+  const { at, read } = await ferry()
+  await at('/cast', { cast: [{ index: 1, name: '白露' }], player: { name: '阿远' } })
+  await at('/cast', { cast: [{ index: 1, avatar: '🌙' }], player: { avatar: '⛵' } })
+  const { cast, world } = await read()
+  expect([cast[1], world.player]).toMatchObject([
+    { name: '白露', avatar: '🌙' },
+    { name: '阿远', avatar: '⛵' },
+  ])
+})
+
 test('the suggestions follow names that were swapped', async () => {
   const { turn, at, read } = await ferry()
   await turn({ message: '等一等' })

@@ -24,11 +24,11 @@ const effects: Record<StoryProp, string> = {
 }
 
 const PropKey = v.picklist(propKeys)
+/** What isn't sent stays. */
+const face = { name: v.optional(trimmedUpTo(24)), avatar: v.optional(trimmedUpTo(16)) }
 const CastEdit = v.object({
-  cast: v.array(
-    v.object({ index: v.number(), name: trimmedUpTo(24), avatar: v.optional(trimmedUpTo(16), '') }),
-  ),
-  player: v.optional(v.object({ name: trimmedUpTo(24), avatar: v.optional(trimmedUpTo(16), '') })),
+  cast: v.array(v.object({ index: v.number(), ...face })),
+  player: v.optional(v.object(face)),
 })
 
 /** Why a prop would be of no use in this book, which is then not sold. */
@@ -128,17 +128,14 @@ export function storyTools(service: Service) {
     return change(c, (book) => {
       if (book.play.god) throw new Refusal(400, '附身局里不能改名字')
       const oldNames = namesOf(book)
-      for (const { index, name, avatar } of cast) {
-        const member = book.cast[index]
-        if (member) Object.assign(member, { name, avatar })
-      }
+      for (const { index, ...changes } of cast) Object.assign(book.cast[index] ?? {}, changes)
       const names = namesOf(book)
       if (names.includes('')) throw new Refusal(400, '角色名字不能空着')
       if (new Set(names).size < names.length) throw new Refusal(400, '两个角色不能同名')
       const newNames = new Map(oldNames.map((name, place) => [name, names[place] ?? name]))
       renameIn(book.play, newNames)
       service.store.use(stories).renameSpeakers(book.id, newNames)
-      if (player) book.world.player = { role: book.world.player?.role ?? '', ...player }
+      if (player) book.world.player = { role: '', name: '', avatar: '', ...book.world.player, ...player }
       return { story: shelf.whole(book) }
     })
   })
