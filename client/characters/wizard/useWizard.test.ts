@@ -102,3 +102,17 @@ test('what is corrected after a save whose answer was lost reaches the character
   expect(service.bodies('PUT /api/skills/xia')).toEqual([{ age: 31 }])
   expect(router.currentRoute.value.path).toBe('/chat/xia')
 })
+
+test('a character that was made although no answer came is opened at once', async () => {
+  const made: object[] = []
+  const { state, router } = await open({
+    'GET /api/skills': () => made,
+    'POST /api/skills': () => {
+      made.push({ slug: 'xia' })
+      return offline()
+    },
+  })
+  state.form.name = 'Xia'
+  await state.saveCreatedSkill()
+  expect(router.currentRoute.value.path).toBe('/chat/xia')
+})

@@ -6,6 +6,7 @@ import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
 import { at } from '../../shell/requests/requestTable.ts'
+import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { useAnalysis } from './useAnalysis.ts'
 import { removeDraft, useCreateForm } from './useCreateForm.ts'
 import { useImportSlots } from './useImportSlots.ts'
@@ -80,7 +81,9 @@ export function useWizard() {
         image_sharing,
       }
       if (!earlier) unanswered.set(name, character)
-      await wizardClient.create(character, earlier)
+      // Its slug was free before, so whoever has it now was made by this request
+      const isMade = async () => !earlier && (await wizardClient.takenSlugs()).has(slug)
+      await sentSurely(wizardClient.create(character, earlier), isMade)
       // The character is usable without these two, and the editor can set them later
       await Promise.allSettled([
         avatar.startsWith('data:image') ? wizardClient.uploadAvatar(slug, avatar) : Promise.resolve(),

@@ -1,8 +1,8 @@
 import { Refusal } from './replies.ts'
 
 /**
- * For what the user pays for or lets others read. When no answer comes, `isDone` looks whether the service has done it all
- * the same: else the screen would go on calling it off.
+ * For a write that the user would otherwise do again, or would wrongly take for called off. When no answer comes, `isDone`
+ * looks whether the service has done it all the same.
  */
 export async function sentSurely(send: Promise<unknown>, isDone: () => Promise<boolean | undefined>) {
   try {
