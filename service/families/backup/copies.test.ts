@@ -11,6 +11,7 @@ import { skills } from '../../store/characters/skills.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { proactiveSwitches } from '../../store/chats/proactiveSwitches.ts'
 import { type DeviceNews, sharedMessages } from '../../store/chats/sharedMessages.ts'
+import { stampOf } from '../../store/chats/stamps.ts'
 import { lives } from '../../store/life/lives.ts'
 import { momentSwitches } from '../../store/life/momentSwitches.ts'
 import { localDay } from '../../store/localTime.ts'
@@ -182,6 +183,35 @@ test('a restore brings back a cleared private chat, but no message that was remo
   for (const { key } of [...backups, ...backups])
     await user.call('/api/backup/cloud-restore', { password, key })
   expect(said()).toEqual(['一', '二', '三', '四'])
+})
+
+test('a restore brings back no message that was deleted since, and nothing that the user has had forgotten', async () => {
+  const user = phone()
+  const chat = '/api/chat/林小满'
+  const notes = '/api/user-memories'
+  for (const message of ['我喜欢吃酸汤鱼', '我不喜欢坐飞机']) await user.call(`${chat}/send`, { message })
+  for (const content of ['小时候在渡口边长大', '在学着给自己剪头发']) await user.call(notes, { content })
+  const memories = async ({ call }: Phone) => (await call(notes)).items as { id: string; content: string }[]
+  /** Which of these matters stand in the chat and among the memories. */
+  const known = async (side: Phone) => {
+    const said = side.all("select content from chat_message where role = 'user'")
+    const texts = [...said, ...(await memories(side))].map(({ content }) => String(content))
+    return texts.flatMap((text) => /酸汤鱼|飞机|渡口|剪头发/.exec(text)?.[0] ?? []).sort()
+  }
+  const all = await known(user)
+  expect(all).toEqual(['剪头发', '渡口', '酸汤鱼', '酸汤鱼', '飞机', '飞机'])
+  await user.save()
+
+  const [fish] = user.all("select at from chat_message where content = '我喜欢吃酸汤鱼'")
+  await user.call(`${chat}/delete`, { ts: stampOf(Number(fish?.at)), role: 'user' })
+  const ferry = (await memories(user)).find(({ content }) => content.includes('渡口'))
+  await user.call(`${notes}/${ferry?.id}`, undefined, { method: 'DELETE' })
+  await user.restore()
+  expect(await known(user)).toEqual(['剪头发', '飞机', '飞机'])
+
+  const fresh = phone(user.settings.backupFolder)
+  await fresh.restore()
+  expect(await known(fresh)).toEqual(all)
 })
 
 test('of two branches of a story the later one stays, whole', async () => {

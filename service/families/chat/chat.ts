@@ -16,6 +16,7 @@ import { channels } from '../../store/chats/channels.ts'
 import { facts } from '../../store/chats/facts.ts'
 import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
+import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
@@ -207,7 +208,7 @@ export function chat(service: Service) {
     }
     store.transaction(() => {
       conversation.withdraw(c.get('character'), (at) => at === message.at)
-      history.remove(id, message.at)
+      store.use(sharedMessages).remove(id, message.at)
       recordings.remove(c.get('character'), extrasOf(message).audio)
       known.forget(id, message.at)
       if (message.role === 'user') store.use(forgottenMemories).add(c.get('account'), message.content, now())

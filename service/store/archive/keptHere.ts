@@ -1,3 +1,4 @@
+import { forgottenMemories } from '../chats/forgottenMemories.ts'
 import type { Store } from '../store.ts'
 import { type ArchivedTable, jsonRecordOf, type Row, type Value } from './archivedTables.ts'
 import { type EndedCharacter, endedCharacters } from './endedCharacters.ts'
@@ -37,11 +38,19 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 /** What the user has decided on this device, which no backup overrules. */
 export function keptHere(store: Store, { account, isOwn, pausesServices, isAlong }: MergeTarget) {
   const ended = store.use(endedCharacters)
+  /** Read before the backup's own list of forgotten matters joins it, by which that backup's memories have gone already. */
+  const forgottenAt = store.use(forgottenMemories).reader(account)
 
   /** Progress comes from the side that has lived further; the switches stay as they are here. */
   const lifeChanges = (local: Row, archived: Row, wins: boolean) => {
     const [here, there] = [String(local.lived_until), String(archived.lived_until)]
     return there > here || (there === here && wins) ? picked(archived, ['state', 'lived_until']) : {}
+  }
+
+  /** What a character or the user noted down, and the user has had forgotten since. */
+  const isForgotten = (name: string, { value = null, at = null, content = null, written_at = null }: Row) => {
+    if (name === 'chat_fact') return (forgottenAt(String(value)) ?? 0) > Number(at) / 1000
+    return name === 'user_note' && (forgottenAt(String(content)) ?? 0) > Number(written_at)
   }
 
   const endOf = (character?: Placed) => ended.find(account, String(character?.local.key))
@@ -50,6 +59,7 @@ export function keptHere(store: Store, { account, isOwn, pausesServices, isAlong
     /** Whether a row that only the backup has may be added. `owner` is the row through which it belongs to the account. */
     mayAdd({ name }: ArchivedTable, row: Row, owner?: Placed) {
       if (isAlong && name === 'character' && ended.find(account, String(row.key))?.is_alone) return false
+      if (isForgotten(name, row)) return false
       if (isOwn && switchRows.includes(name)) return false
       // A dearer tier is chosen anew for a character that was deleted here
       if (name === 'character_tier' && endOf(owner)) return false

@@ -89,6 +89,8 @@ export function sharedMessages(store: Store) {
 
   return {
     isRemoved,
+    /** For good: neither another device nor a restore brings the message back. */
+    remove,
     /** Oldest first. */
     *pages(character: number, from = 0): Generator<CopiedMessage[]> {
       for (let next = from; ; ) {
