@@ -103,6 +103,17 @@ test('a weekly task is sent with its days as tapped, and its panel polls until t
   expect(service.sent('GET */recurring/a1')).toHaveLength(3)
 })
 
+test('a task for a character that another device has switched off says that it will not be sent', async () => {
+  const { service, page, tap, toasts } = await open({ agents: [{ ...agents[1], enabled: true }] })
+  service.answer({ 'POST */schedule/a1/task': { ok: true, is_active: false } })
+  await tap('定时任务')
+  await tap('＋ 添加定时任务')
+  await page.get('[type="time"]').setValue('07:00')
+  await page.get('textarea').setValue('起床')
+  await tap('确定')
+  expect(toasts().at(-1)).toBe('自主发言现在关着，打开后才会发送')
+})
+
 test('a permission that the phone reports missing leads to its settings and the guide', async () => {
   const { page, tap, wait, bridge } = await open()
   expect(page.text()).not.toContain('后台权限')

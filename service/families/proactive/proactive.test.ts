@@ -115,6 +115,16 @@ test.each([
   expect((await status())?.unreplied_count).toBe(1)
 })
 
+test('a task tells whether its character may send it', async () => {
+  const { addTask, switchOn, settings } = await withAgent()
+  const answers = [await addTask('09:00', '起床')]
+  await switchOn()
+  answers.push(await addTask('09:00', '起床'))
+  await settings({ global_enabled: false })
+  answers.push(await addTask('09:00', '起床'))
+  expect(answers.map(({ is_active }) => is_active)).toEqual([false, true, false])
+})
+
 test('a weekly task is sent on its days, and weeks without the service bring no flood', async () => {
   const { ask, at, count, switchOn, restartAt } = await withAgent()
   await switchOn()

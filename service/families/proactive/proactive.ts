@@ -138,7 +138,12 @@ export function proactive(service: Service) {
   routes.post('/schedule/:slug/task', async (c) => {
     const { time, content, reason } = await checkedBody(c, Task, wrongTask)
     const task = { kind: 'user', due_at: firstTime(now(), time), content, reason } as const
-    return pay.once(c, () => ({ ok: true, task_id: planned.add(characterOf(c).id, task) }))
+    const character = characterOf(c)
+    return pay.once(c, () => ({
+      ok: true,
+      task_id: planned.add(character.id, task),
+      is_active: plans.isActive(character),
+    }))
   })
 
   routes.post('/schedule/:slug/cancel', async (c) => {
@@ -167,9 +172,11 @@ export function proactive(service: Service) {
   routes.post('/recurring/:slug/task', async (c) => {
     const task = await checkedBody(c, WeeklyTask, wrongTask)
     const next_at = firstTime(now(), task.time, task.days)
+    const character = characterOf(c)
     return pay.once(c, () => ({
       ok: true,
-      task_id: planned.addWeekly({ ...task, character_id: characterOf(c).id, next_at }),
+      task_id: planned.addWeekly({ ...task, character_id: character.id, next_at }),
+      is_active: plans.isActive(character),
     }))
   })
 
