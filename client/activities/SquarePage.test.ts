@@ -278,6 +278,22 @@ test('a purchase whose answer was lost is not paid again after another item was 
   expect(other).not.toBe(lost)
 })
 
+test('a chat card whose start got no answer is shown as running, since its time runs', async () => {
+  const card = { id: 1, status: 'idle', usage_days: 1 }
+  const { open, page, tap, wait } = await openCentre({
+    'GET */my-cards': () => ({ success: true, cards: [card] }),
+    'POST */chatcard/activate': () => {
+      card.status = 'active'
+      return offline()
+    },
+  })
+  await open('积分商城')
+  await tap('我的畅聊卡')
+  await tap('立即使用')
+  await wait(300)
+  expect(page.text()).toContain('使用中')
+})
+
 test('a page left open over midnight offers the new day its check-ins', async () => {
   const signed = { checked_in_today: true, streak: 3 }
   const { service, page, open, wait } = await openCentre({

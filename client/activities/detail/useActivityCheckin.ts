@@ -22,7 +22,7 @@ export function useActivityCheckin(id: string, loadBalance: () => Promise<void>)
     run(async () => {
       if (state.isDoneToday) return
       const reply = await accepted(post(activityPath(id, '/checkin')), '签到失败')
-      if (!reply) return
+      if (!reply) return void Promise.all([loadActivityCheckin(), loadBalance()]) // It may have arrived
       state.isDoneToday = true
       state.days = numberOf(reply.days, state.days + 1)
       state.streak = numberOf(reply.streak)

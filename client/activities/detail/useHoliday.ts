@@ -57,10 +57,11 @@ export function useHoliday(opening: Opening, loadBalance: () => Promise<void>) {
       if (!holiday.value) return
       const address = activityPath(holiday.value.activity.id || opening.id, '/holiday/claim')
       const reply = await post(address, {}).catch(() => undefined)
-      if (!reply) return showToast('领取失败，请重试', 'error')
-      if (!reply.success) return toastRefusal(reply, '领取失败')
-      const unit = reply.reward_type === 'chatcard' ? '天畅聊卡' : '积分'
-      showToast(`🎉 已领取 ${numberOf(reply.reward_amount)} ${unit}`, 'success')
+      const unit = reply?.reward_type === 'chatcard' ? '天畅聊卡' : '积分'
+      if (!reply) showToast('领取失败，请重试', 'error')
+      else if (!reply.success) toastRefusal(reply, '领取失败')
+      else showToast(`🎉 已领取 ${numberOf(reply.reward_amount)} ${unit}`, 'success')
+      // Also after a failure: the answer may have got lost, or another device was faster
       void loadBalance()
       await loadHoliday()
     })

@@ -29,11 +29,16 @@ export function useChatCards(loadBalance: () => Promise<void>) {
     if (reply) status.value = { ...chatCardStatusOf(reply), readAt: Date.now() }
   }
 
+  async function loadBag() {
+    const reply = await read(cloud('/api/activities/chatcard/my-cards'), '获取畅聊卡失败:')
+    if (reply?.success) bag.value = { cards: listOf(reply.cards, chatCardOf), readAt: Date.now() }
+    return reply
+  }
+
   async function openCardBag() {
     isBagOpen.value = true
     isExpiredOpen.value = false
-    const reply = await read(cloud('/api/activities/chatcard/my-cards'), '获取畅聊卡失败:')
-    if (!reply || reply.success) bag.value = { cards: listOf(reply?.cards, chatCardOf), readAt: Date.now() }
+    if (!(await loadBag())) bag.value = { cards: [], readAt: Date.now() }
   }
 
   const activateChatCard = ({ id }: ChatCard) =>
@@ -42,7 +47,8 @@ export function useChatCards(loadBalance: () => Promise<void>) {
         post(cloud('/api/activities/chatcard/activate'), { card_id: id }),
         '启用失败',
       )
-      if (!reply) return
+      // It may run all the same, or on another device
+      if (!reply) return void Promise.all([loadBag(), loadChatCardStatus()])
       const tip = optionalText(reply.merged_tip)
       showToast(`🎟️ 畅聊卡已启用${tip ? `（${tip}）` : ''}`, 'success')
       highlight(id)
