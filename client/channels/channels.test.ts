@@ -184,17 +184,24 @@ test('an unbinding that failed is told, since the messenger goes on charging', a
   expect(page.text()).toContain('没能解绑，角色仍会在微信里回复')
 })
 
-test('a pause whose answer was lost stops being called failed, since a second tap would end it', async () => {
-  const service = wechatService({ bound: true, slug: 'a1' })
-  service.answer({ 'POST /api/wechat/pause': offline })
-  const { page, tap, wait } = await mountScreen(WechatBind)
-  await tap('自动回复')
-  expect(page.text()).toContain('暂停失败')
-  service.answer({ 'GET /api/wechat/state': { bound: true, slug: 'a1', paused: true } })
-  await wait(5000)
-  expect(page.text()).toContain('已暂停')
-  expect(page.text()).not.toContain('暂停失败')
-})
+test.each([
+  ['a pause', ['自动回复'], '暂停失败', { paused: true }],
+  ['a voice switched on', ['语音朗读'], '保存失败', { voice_reply: true }],
+  ['an unbinding', ['解绑微信', '解绑'], '没能解绑', { bound: false }],
+])(
+  '%s whose answer was lost stops being called failed, since a second tap would undo it',
+  async (_, taps, failed, changed) => {
+    const state = { bound: true, slug: 'a1', voice_reply: false }
+    const service = wechatService(state)
+    service.answer({ 'POST /api/wechat/*': offline })
+    const { page, tap, wait } = await mountScreen(WechatBind)
+    for (const name of taps) await tap(name)
+    expect(page.text()).toContain(failed)
+    service.answer({ 'GET /api/wechat/state': { ...state, ...changed } })
+    await wait(5000)
+    expect(page.text()).not.toContain(failed)
+  },
+)
 
 test('refused switches go back and say so', async () => {
   autoReadStore.setAutoReadFor('a1', true, true)

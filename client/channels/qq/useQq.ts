@@ -148,7 +148,7 @@ function createQq() {
   })
   // A change whose answer was lost is called failed until the state shows it
   watch(
-    () => qq.state.autoRead,
+    () => [qq.state.bound, qq.state.roleId, qq.state.noSplit, qq.state.autoRead].join(),
     () => {
       page.error = ''
     },

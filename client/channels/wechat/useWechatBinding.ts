@@ -20,13 +20,18 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
   const loginPoll = usePoll(1500)
   let hasShownSuccess = false
 
+  const shown = () => [wechat.state.bound, wechat.state.slug, wechat.splits, wechat.voice].join()
+
   function takeState(state: WechatChannelState) {
+    const before = shown()
     // The selection follows what another device has chosen, unless the user has picked someone else here
     if (page.selected && page.selected === wechat.state.slug) page.selected = state.slug || page.selected
     wechat.state = state
     wechat.isSplitFixed = state.split_locked
     wechat.splits = isSplitLocked.value || (state.split_messages ?? wechat.splits)
     if (state.voice_reply !== undefined) wechat.voice = state.voice_reply
+    // What was called failed has happened, and only its answer was lost: a second tap would undo it
+    if (shown() !== before) page.error = wechat.voiceError = ''
   }
 
   function takeLogin(login: WechatLoginState) {
