@@ -132,6 +132,19 @@ test('a life that stays paused for want of credits says so', async () => {
   expect(toasts()).toEqual(['积分不足'])
 })
 
+test('a life that goes on while the answer got lost is not called paused', async () => {
+  const paused = { life_enabled: true, life_paused: true }
+  const service = serve({ [LIN]: { success: true, life: paused } })
+  const { tap, wait, toasts } = await mountScreen(LifePage)
+  service.answer({
+    [LIN]: { success: true, life: { ...paused, life_paused: false } },
+    'POST */toggle-pause': offline,
+  })
+  await tap('▶️ 继续')
+  await wait(4000)
+  expect(toasts()).toEqual(['已继续'])
+})
+
 test('a refused close leaves its dialog open and the life shown', async () => {
   serve({ [LIN]: living('林的一天'), 'POST */disable': { success: false, error: '稍后再试' } })
   const { page, tap, toasts } = await mountScreen(LifePage)

@@ -91,9 +91,11 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
     const wanted = !life.value?.life_paused
     const reply = await lifeClient.pause(id, wanted).catch(() => undefined)
     if (!reply?.success) {
+      await loadLife()
+      const isDone = !reply && id === selected.value && Boolean(life.value?.life_paused) === wanted
+      if (isDone) return showToast(wanted ? '已暂停' : '已继续') // Only the answer got lost
       const failed = wanted ? '没能暂停，生活还在继续' : '没能继续，生活还暂停着'
-      showToast(reply?.error ? `${failed}：${reply.error}` : `${failed}，请重试`, 'error')
-      return void loadLife()
+      return showToast(reply?.error ? `${failed}：${reply.error}` : `${failed}，请重试`, 'error')
     }
     const record = reply.life ?? { ...life.value, life_paused: reply.life_paused }
     show(id, record)

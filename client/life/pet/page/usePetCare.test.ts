@@ -58,7 +58,8 @@ test('a revival whose answer was lost is not paid again after a reload; the next
   const first = await open(dead)
   first.service.answer({ [DEDUCT]: offline })
   void first.care.buyRevival()
-  await first.wait(20_000)
+  await first.wait(5000)
+  expect(first.care.deathNote.value).toContain('可能已经付了')
   loadPetState()
   const { care, service } = await open({}, 20) // The first one was taken
   await care.buyRevival()

@@ -6,6 +6,7 @@ import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { requestJson } from '../../../shell/requests/authFetch.ts'
+import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
 import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
 import { rewindPet } from '../petCore.ts'
 import {
@@ -25,7 +26,9 @@ import { canAfford, FEED_THANKS_LINES, type PetFoodItem, priceOf } from './foods
 
 const TOO_FULL = '吃不下了，再吃要撑坏啦~'
 
-type Tell = (text: string) => void
+const LONG_NOTE_MS = 8000
+
+type Tell = (text: string, ms?: number) => void
 
 /** A line of text that clears itself. */
 function usePassingLine(usualMs: number) {
@@ -64,7 +67,8 @@ export function usePetCare() {
       userStore.credits = reply.credits ?? userStore.credits
       deliver()
     } catch {
-      tell('网络错误，请重试')
+      // Who took it for unpaid would adopt another pet, and lose the revival
+      tell(`没有收到结果，${MAYBE_PAID}`, LONG_NOTE_MS)
     } finally {
       isCharging.value = false
       void reloadCredits() // After a failure too: the credits may have been taken
