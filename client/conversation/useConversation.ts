@@ -4,6 +4,7 @@ import { listedSkillsOf, skillOf } from '../../contract/characters/skill.ts'
 import { skillMessagesOf } from '../../contract/chat/chat.ts'
 import { injected } from '../kit/injected.ts'
 import { useLatest } from '../kit/useLatest.ts'
+import { useReturn } from '../kit/useReturn.ts'
 import { useTimeout } from '../kit/useTimeout.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
 import { authFetch } from '../shell/requests/authFetch.ts'
@@ -103,12 +104,14 @@ export function useConversation(slug: string) {
     chat.skillVoice.value = known?.voice
   }
 
+  const loadAutoRead = () => void autoReadStore.hydrateFromBackend(slug)
   onMounted(() => {
     void loadConversation()
     void loadUserModels()
     void refreshCredits()
-    void autoReadStore.hydrateFromBackend(slug)
+    loadAutoRead()
   })
+  useReturn(loadAutoRead)
 
   const sending = useSending(chat, replies, loadConversation)
   function submitInput() {

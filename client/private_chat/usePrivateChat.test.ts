@@ -134,14 +134,17 @@ test('a reply that arrives while its lost request is repeated leaves no notice o
   expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '在呢']])
 })
 
-test('a chat that comes to the front again goes on from what was said on another device', async () => {
-  const { say, service, wait } = await openChat()
+test('a chat that comes to the front again goes on from what another device has said and switched off', async () => {
+  const { id, say, service, wait } = await openChat()
   const elsewhere = { id: 5000, ts: 5, role: 'user', content: '明天去看海' }
   service.answer({ 'GET /api/agent/history': { messages: [elsewhere], isWriting: false } })
+  autoReadStore.setAutoReadFor(id, true, true)
+  service.answer({ 'GET /api/chat/*/auto-read': { auto_read: false } })
   document.dispatchEvent(new Event('visibilitychange'))
   await wait(100)
   await say('几点出发？')
   expect(service.bodies(REPLY)).toMatchObject([{ history: [{ content: '明天去看海' }] }])
+  expect(autoReadStore.isAutoRead(id)).toBe(false)
 })
 
 test('a cut stream keeps the text and the pictures that came', async () => {

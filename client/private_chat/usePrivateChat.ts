@@ -1,7 +1,8 @@
-import { type InjectionKey, onScopeDispose, provide, watchEffect } from 'vue'
+import { type InjectionKey, provide, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Agent } from '../../contract/characters/agent.ts'
 import { injected } from '../kit/injected.ts'
+import { useReturn } from '../kit/useReturn.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
@@ -66,10 +67,10 @@ export function providePrivateChat(arrived: Agent) {
 
   const loadHistory = () => void history.loadPrivateHistory(chat.agent.value.name)
   loadHistory()
-  // The talk may have gone on elsewhere, and the agent knows of it what this list holds
-  const catchUp = () => document.hidden || loadHistory()
-  document.addEventListener('visibilitychange', catchUp)
-  onScopeDispose(() => document.removeEventListener('visibilitychange', catchUp))
+  useReturn(() => {
+    loadHistory() // The agent knows of the talk elsewhere what this list holds
+    void autoReadStore.hydrateFromBackend(agentStore.getAgentById(chat.chatKey)?.id)
+  })
   void chat.loadRelationship(chat.chatKey)
   void history.loadPushedMessages().then(() => {
     if (!chat.isClosed()) window.__backendHistoryLoaded = true

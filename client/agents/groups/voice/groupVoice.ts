@@ -1,6 +1,7 @@
 import { type InjectionKey, inject, onScopeDispose, provide, watch } from 'vue'
 import { switchToKeyboard } from '../../../conversation/chatkit/input/switchToKeyboard.ts'
 import { cleanTtsText } from '../../../conversation/chatkit/speechText.ts'
+import { useReturn } from '../../../kit/useReturn.ts'
 import { voiceOfFirst } from '../../../media/voice/speakerVoice.ts'
 import { withoutMedia } from '../../../media/voice/spokenText.ts'
 import { useHoldToTalk } from '../../../media/voice/useHoldToTalk.ts'
@@ -33,14 +34,12 @@ function useGroupSpeech({ currentId, currentGroup, replyListeners }: GroupPage) 
   })
 
   // Each reading is charged, and another device may have switched it off
-  watch(
-    currentId,
-    () => {
-      const members = currentGroup.value?.memberIds ?? []
-      for (const id of members.filter(autoReadStore.isAutoRead)) void autoReadStore.hydrateFromBackend(id)
-    },
-    { immediate: true },
-  )
+  function loadAutoRead() {
+    const members = currentGroup.value?.memberIds ?? []
+    for (const id of members.filter(autoReadStore.isAutoRead)) void autoReadStore.hydrateFromBackend(id)
+  }
+  watch(currentId, loadAutoRead, { immediate: true })
+  useReturn(loadAutoRead)
 
   function readAutomatically(finished: GroupMessage[]) {
     for (const message of finished)
