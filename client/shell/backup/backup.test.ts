@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { OTHERS_KEY } from '../../../contract/account/backup.ts'
+import { DEVICE_KEY, OTHERS_KEY } from '../../../contract/account/backup.ts'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { entry, question } from '../notices/notices.ts'
@@ -116,6 +116,18 @@ test.each([
     importLocalSettings({ [key]: JSON.stringify(backedUp) })
     expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(both)
   }
+})
+
+test("a device's own backup brings back the cleared beginning of a group chat, but no message deleted from it since", () => {
+  const groupOf = (...messages: object[]) => JSON.stringify([{ id: 'g1', messages }])
+  const backedUp = groupOf(said('零', 0), said('一', 1), said('二', 2), said('三', 3))
+  const left = () => localStorage.getItem('wx_zq_groups')
+  localStorage.setItem(DEVICE_KEY, 'phone')
+  localStorage.setItem('wx_zq_groups', groupOf(said('一', 1), said('三', 3)))
+  importLocalSettings({ [DEVICE_KEY]: 'phone', wx_zq_groups: backedUp })
+  expect(left()).toBe(groupOf(said('零', 0), said('一', 1), said('三', 3)))
+  importLocalSettings({ [DEVICE_KEY]: 'tablet', wx_zq_groups: backedUp })
+  expect(left()).toBe(backedUp)
 })
 
 test('the backup password outlives a new account name, and never lies in the plain storage', async () => {

@@ -1,4 +1,4 @@
-import { type BackupSnapshot, otherSnapshots } from '../../../contract/account/backup.ts'
+import { type BackupSnapshot, DEVICE_KEY, otherSnapshots } from '../../../contract/account/backup.ts'
 import { fieldsOf, idOf, listOf, recordOf } from '../../../contract/fields.ts'
 import { type DeviceKey, deviceStorage } from '../../kit/storage.ts'
 import { holdsDefault } from '../../kit/storedDefaults.ts'
@@ -26,13 +26,13 @@ export function exportLocalSettings(): BackupSnapshot {
 }
 
 /** The text to write for a key of the backup; undefined when the device's stays. */
-function textFor(key: string, backedUp: string, overwrite: boolean) {
+function textFor(key: string, backedUp: string, overwrite: boolean, isOwn: boolean) {
   const here = deviceStorage.text(key)
   const uniting = storedRecordOf(key)?.unites ?? 'device'
   if (overwrite || holdsDefault(key) || here === undefined) return backedUp
   // Screens write these as soon as they open, so an empty one doesn't mean that the user emptied it
   if (uniting !== 'device' && uniting !== 'widget' && emptyTexts.includes(here)) return backedUp
-  return united(uniting, here, backedUp)
+  return united(uniting, here, backedUp, isOwn)
 }
 
 const isOfWidget = (key: string) => storedRecordOf(key)?.unites === 'widget'
@@ -46,13 +46,15 @@ function isOnDesk(key: string) {
 export function importLocalSettings(snapshot: unknown, { overwrite = false } = {}): number {
   let written = 0
   let isFull = false
+  const device = deviceStorage.text(DEVICE_KEY)
+  const isOwn = device !== undefined && recordOf(snapshot)[DEVICE_KEY] === device
   // The desk comes before what its widgets show
   const entries = Object.entries(fieldsOf(snapshot) ?? {}).sort(
     ([one], [other]) => Number(isOfWidget(one)) - Number(isOfWidget(other)),
   )
   for (const [key, value] of entries) {
     if (!isAllowed(key) || (isOfWidget(key) && !isOnDesk(key))) continue
-    const text = textFor(key, typeof value === 'string' ? value : JSON.stringify(value), overwrite)
+    const text = textFor(key, typeof value === 'string' ? value : JSON.stringify(value), overwrite, isOwn)
     if (text === undefined) continue
     if (deviceStorage.setText(key, text)) written++
     else isFull = true

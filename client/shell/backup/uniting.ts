@@ -23,13 +23,15 @@ function timed(list: Fields[]) {
   })
 }
 
-function unitedMessages(here: Fields[], there: Fields[]): Fields[] {
+/** Of a chat that this device itself has backed up, only the beginning can be missing unless it was deleted since. */
+function unitedMessages(here: Fields[], there: Fields[], isOwn: boolean): Fields[] {
   const counts = new Map<string, number>()
   for (const message of here) counts.set(nameOf(message), (counts.get(nameOf(message)) ?? 0) + 1)
-  const missing = timed(there).filter(({ message }) => {
+  const [first] = timed(here)
+  const missing = timed(there).filter(({ message, time }) => {
     const left = counts.get(nameOf(message)) ?? 0
     counts.set(nameOf(message), left - 1)
-    return left <= 0
+    return left <= 0 && !(isOwn && first && time > first.time)
   })
   if (missing.length === 0) return here
   const all = [...timed(here), ...missing].sort((one, other) => one.time - other.time)
@@ -45,14 +47,14 @@ function unitedMessages(here: Fields[], there: Fields[]): Fields[] {
   })
 }
 
-function unitedGroups(here: unknown, there: unknown) {
+function unitedGroups(here: unknown, there: unknown, isOwn: boolean) {
   const others = new Map(listOf(there, fieldsOf).map((group) => [idOf(group.id), group]))
   return joined(here, there).map((entry) => {
     const group = recordOf(entry)
     const other = others.get(idOf(group.id))
     if (!other || other === group) return group
     const own = listOf(group.messages, fieldsOf)
-    const messages = unitedMessages(own, listOf(other.messages, fieldsOf))
+    const messages = unitedMessages(own, listOf(other.messages, fieldsOf), isOwn)
     return messages === own ? group : { ...group, messages }
   })
 }
@@ -78,7 +80,7 @@ function unitedPet(here: unknown, there: unknown) {
   return { ...recordOf(there), openCharges: {} } // The other device asks for their answers itself
 }
 
-const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown) => unknown>> = {
+const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown, isOwn: boolean) => unknown>> = {
   greatest: (here, there) => Math.max(numberOf(here), numberOf(there)),
   allTrue: (here, there) => {
     const isTrue = ([, value]: [string, unknown]) => value === true
@@ -98,11 +100,11 @@ function parsed(text: string): unknown {
   }
 }
 
-/** The text to store; undefined when the device's stays. */
-export function united(uniting: Uniting, here: string, there: string): string | undefined {
+/** The text to store; undefined when the device's stays. `isOwn`: the backup was made on this device. */
+export function united(uniting: Uniting, here: string, there: string, isOwn = false): string | undefined {
   const unite = unitedBy[uniting]
   const [own, theirs] = [parsed(here), parsed(there)]
   if (!unite || own === undefined || theirs === undefined) return
-  const text = JSON.stringify(unite(own, theirs))
+  const text = JSON.stringify(unite(own, theirs, isOwn))
   return text === JSON.stringify(own) ? undefined : text
 }
