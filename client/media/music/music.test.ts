@@ -104,6 +104,7 @@ test('a message whose answer was lost keeps its id, when it is resent and after 
   await first.tap('聊天')
   await first.tap('这首怎么样？')
   await first.wait(50)
+  expect(first.page.get('[role=alert]').text()).toContain('还没有收到回复')
   await first.tap('重发')
   await first.wait(50)
   first.screen.unmount()

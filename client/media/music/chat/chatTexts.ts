@@ -4,7 +4,7 @@ import type { Song } from '../../../../contract/play/music.ts'
 import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 import { formatClock, isPreview, sourceLabel } from '../songs.ts'
 
-export const NOT_SENT = '消息没发出去，再试一次'
+const NOT_SENT = '消息没发出去，再试一次'
 export const NOT_ANSWERED = '这句还没有收到回复'
 export const NO_ANSWER = 'TA 这次没说话，再试一次'
 

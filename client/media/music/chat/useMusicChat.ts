@@ -5,7 +5,7 @@ import { musicSession } from '../../../shell/stores/musicSession.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import type { Player } from '../player/usePlayer.ts'
 import { ChatFailure, newTurnId, sendSkillChat, streamAgentChat, ToldFailure } from './chatRequests.ts'
-import { buildMusicContext, NOT_ANSWERED, NOT_SENT } from './chatTexts.ts'
+import { buildMusicContext, NOT_ANSWERED } from './chatTexts.ts'
 
 function lineOf(stored: unknown): HistoryLine {
   const { role, content } = recordOf(stored)
@@ -72,7 +72,7 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
       if (!isOpen.value) unread.value++
     } catch (failure) {
       if (failure instanceof ToldFailure) sent.id = undefined
-      if (!signal.aborted) error.value = failure instanceof ChatFailure ? failure.message : NOT_SENT
+      if (!signal.aborted) error.value = failure instanceof ChatFailure ? failure.message : NOT_ANSWERED
     } finally {
       isSending.value = false
     }
