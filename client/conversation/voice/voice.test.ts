@@ -81,6 +81,21 @@ test('auto-read speaks and charges new replies only, and a failed segment ends j
   expect([speaker.sounding.size, speaker.played.length]).toEqual([0, 2])
 })
 
+test('a chat learns from its next reply that another device has switched reading aloud off', async () => {
+  fakeSpeaker()
+  const service = talkingService([kept('assistant', '旧的话。')], ['第一句。'], {
+    tts: () => refused(409, {}),
+  })
+  service.answer({ 'GET */auto-read': { auto_read: true } })
+  const { write, wait } = await openChat()
+  await wait(1000)
+  service.answer({ 'GET */auto-read': { auto_read: false } })
+  await write('在吗')
+  await wait(1500)
+  expect(service.bodies('tts')).toHaveLength(1)
+  expect(autoReadStore.isAutoRead('小满')).toBe(false)
+})
+
 const spoken = (audio: string) =>
   kept('assistant', '晚安', { type: 'voice', audio, duration: 1, asr: '晚安' })
 

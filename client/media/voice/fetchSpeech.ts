@@ -3,6 +3,7 @@ import { optionalText, recordOf, textsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { at, raw } from '../../shell/requests/requestTable.ts'
+import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { ttsCacheGet, ttsCacheKey, ttsCachePut } from '../../shell/stores/speechCache.ts'
 import { isAudio } from './isAudio.ts'
 
@@ -52,6 +53,7 @@ export async function fetchSpeech(
       const { error } = recordOf(await response.json().catch(() => undefined))
       if (isWanted()) showToast(optionalText(error) ?? noCreditsText, 'error')
     }
+    if (response.status === 409 && fields?.charge) void autoReadStore.hydrateFromBackend(key)
     if (!response.ok) return
     const audio = await response.blob()
     if (!isAudio(audio)) return

@@ -72,6 +72,8 @@ export function chatVoice(service: Service) {
 
     const isCall = voice_session !== undefined
     if (kind === 'safety' || !(isCall || charge)) return speak()
+    // A chat that was open before another device switched reading aloud off goes on asking
+    if (!isCall && character?.autoRead === false) throw new Refusal(409, '自动朗读已经关闭')
     const booking = isCall
       ? meter.callTurn(`${account}/${voice_session}`, text.length)
       : meter.reading(`${account}/${c.req.param('slug')}`, text.length)

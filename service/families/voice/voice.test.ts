@@ -100,6 +100,14 @@ test('the sentences of one reading cost 3 credits together; comfort speech is al
   expect((await read('我在。', { kind: 'safety' })).status).toBe(200)
 })
 
+test('a chat that is still open reads nothing aloud, and pays nothing, once another device has switched it off', async () => {
+  const { post, balance } = setUp(7)
+  await post('auto-read', { auto_read: false })
+  expect((await post('tts', { text: '今天好冷。', charge: true })).status).toBe(409)
+  expect((await post('tts', { text: '今天好冷。' })).status).toBe(200)
+  expect(balance()).toBe(7)
+})
+
 test('a call turn costs 2 credits for each 100 characters, up to 600; failed speech costs nothing', async () => {
   const { peer, environment } = await testPeer()
   peer.onSpeech(/好/, { audio: recording, format: 'wav' })
