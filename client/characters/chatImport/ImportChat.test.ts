@@ -20,3 +20,30 @@ test.each([
   expect(toasts()).toEqual([told])
   expect(page.text().includes('很累的一天')).toBe(items.length > 0)
 })
+
+test('an import whose connection breaks is waited for, and one without a result says that the next tap repeats nothing', async () => {
+  let isBroken = true
+  const service = fakeService({
+    'GET */list': { items: [] },
+    'POST */parse': { job_id: 'j', conversations: [{ idx: 0, title: '很累的一天', message_count: 2 }] },
+    'POST */commit': offline,
+  })
+  const { page, tap, wait, toasts } = await mountScreen(ImportChat)
+  await tap('直接粘贴')
+  await page.get('textarea').setValue('我：今天好累\nAI：怎么了')
+  await tap('开始解析')
+  await wait(3000)
+  await tap('存为档案')
+  await wait(4000)
+  expect(toasts().at(-1)).toContain('不会重复导入')
+  service.answer({
+    'POST */commit': () => {
+      if (!isBroken) return { imported: 1 }
+      isBroken = false
+      return offline()
+    },
+  })
+  await tap('存为档案')
+  await wait(2000)
+  expect(toasts().at(-1)).toContain('新增 1 段档案')
+})

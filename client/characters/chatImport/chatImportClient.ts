@@ -13,14 +13,14 @@ export const chatImportClient = {
     ],
     { timeout: 90_000 },
   ),
-  /** Sent once and waited for long: every new character means an analysis. */
+  /** Waited for long: every new character means an analysis. A repeat waits for the same import and gets its result. */
   commit: json(
     (body: { job_id: string; ids: number[]; mode: CommitMode; names: Record<string, string> }) => [
       'POST',
       '/api/chat-import/commit',
       body,
     ],
-    { timeout: 600_000, retries: 0 },
+    { timeout: 600_000 },
   ),
   list: json(() => ['GET', '/api/chat-import/list'], { timeout: 20_000 }),
   detail: json(

@@ -72,8 +72,8 @@ export function useImportJob(reloadArchives: () => void) {
       if (reply.error) return fail(textOf(reply.error))
       showToast(commitText(commitResultOf(reply), mode), 'success')
       dropJob()
-    } catch (failure) {
-      fail(`导入失败：${failureText(failure, '网络错误')}`)
+    } catch {
+      fail('导入失败：没有收到结果，再点一次就清楚，不会重复导入')
     } finally {
       isCommitting.value = false
       reloadArchives() // Also when only the answer was lost
