@@ -13,10 +13,11 @@ export interface DeletionTexts {
   reloadAfterMs: number
   /** Where the service gives no reason. */
   refused: string
-  unreachable: string
 }
 
 const RELOAD_AFTER_WARNING_MS = 2600
+/** The chats on this device go with the answer, too. */
+const MAYBE_DELETED = '没有收到回复，账号可能已经注销。请再点一次「注销账号」确认，并清除本机数据'
 
 /** The token names the account also once its login is deleted, should the first answer get lost. */
 const send = raw((path: string) => ['POST', path, { confirm: true }, authHeaders()], slow)
@@ -50,7 +51,7 @@ export async function deleteAccount(texts: DeletionTexts) {
   if (!(await askConfirm('最后确认：注销后无法登录、无法恢复。', { ...warning, title: '最后确认' }))) return
 
   const answer = await confirmed('/api/user/delete-account').catch(() => undefined)
-  if (!answer) return showToast(texts.unreachable, 'error')
+  if (!answer) return showToast(MAYBE_DELETED, 'error')
   const { isOk, reply } = answer
   if (!isOk || !(reply.ok || reply.success)) return showToast(textOf(reply.error) || texts.refused, 'error')
 
