@@ -19,18 +19,25 @@ export interface PasswordResetTexts {
 }
 
 const CODE_PAUSE_SECONDS = 60
+/** Else the user would go on with the old one, and find the account locked. */
+const MAYBE_CHANGED = '，新密码可能已经生效'
 
 const phoneProblem = (phone: string) => (/^1\d{10}$/.test(phone) ? '' : '请输入正确的手机号')
 const repeatProblem = (password: string, repeated: string) =>
   password === repeated ? '' : '两次输入的新密码不一致'
 
-/** The result line of a request. */
-async function outcomeOf(request: Promise<unknown>, refused: string, onSuccess: (reply: Fields) => string) {
+/** The result line of a request. Without an answer it ends with `unanswered`. */
+async function outcomeOf(
+  request: Promise<unknown>,
+  refused: string,
+  onSuccess: (reply: Fields) => string,
+  unanswered = '',
+) {
   try {
     const reply = recordOf(await request)
     return reply.success ? `✅ ${onSuccess(reply)}` : `❌ ${textOf(reply.error) || refused}`
   } catch (failure) {
-    return `❌ ${failureText(failure, '网络错误')}`
+    return `❌ ${failureText(failure, '网络错误')}${unanswered}`
   }
 }
 
@@ -46,10 +53,12 @@ export function usePasswordChange({ checkPassword, refused }: PasswordChangeText
       : '请输入原密码'
     if (message.value) return
     isChanging.value = true
-    message.value = await outcomeOf(apiClient.changePassword(form.old, form.password), refused, () => {
+    const clear = () => {
       Object.assign(form, { old: '', password: '', repeated: '' })
       return '密码修改成功'
-    })
+    }
+    const request = apiClient.changePassword(form.old, form.password)
+    message.value = await outcomeOf(request, refused, clear, MAYBE_CHANGED)
     isChanging.value = false
   }
 
@@ -96,6 +105,7 @@ export function usePasswordReset({ checkPassword, afterReset }: PasswordResetTex
       apiClient.resetPassword(phone, code, password),
       '重置失败',
       (reply) => (textOf(reply.message) || '密码重置成功') + afterReset(reply, phone),
+      MAYBE_CHANGED,
     )
     isResetting.value = false
   }
