@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { type FakeRoutes, fakeService } from '../../testing/fakeService.ts'
+import sessionSteps from '../sessionSteps.ts'
 import { privateHistoryOf } from './historyStore.ts'
 import { storedFormOf } from './privateMessage.ts'
 
@@ -148,4 +149,22 @@ test('a full storage loses embedded pictures first, and keeps times and cards', 
     { id: expect.any(Number), role: 'user', content: '图', ts: 7, star, images: ['/api/a.png'] },
   ])
   expect(service.sent('POST /api/agent/history/import')).toEqual([])
+})
+
+test('what was taken back just before the page ended is told at the next start, though its chat stays closed', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const id = newKey('a')
+  const removals = { removed: [4_000_123], cleared: 0, words: [] }
+  deviceStorage.setJson(`rerev_removed_messages_${id}`, removals)
+  const service = fakeService({ 'POST /api/agent/history/import': {} })
+  await sessionSteps.ready()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(service.bodies('POST /api/agent/history/import')).toContainEqual({
+    agentId: id,
+    messages: [],
+    removed: [4_000_123],
+    cleared: 0,
+  })
+  expect(deviceStorage.text(`rerev_removed_messages_${id}`)).toBeUndefined()
 })

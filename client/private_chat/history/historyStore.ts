@@ -220,6 +220,9 @@ function createHistory(agentId: string) {
       noteRemoved([...ids, ...own])
     },
 
+    /** For what the service hasn't heard of since an earlier visit. The chat need not be loaded. */
+    tellRemoved: () => service.tellSoon(),
+
     clear() {
       const cleared = newMessageId(nextTime())
       messages.value = []
