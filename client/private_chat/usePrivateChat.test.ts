@@ -147,6 +147,14 @@ test('a chat that comes to the front again goes on from what another device has 
   expect(autoReadStore.isAutoRead(id)).toBe(false)
 })
 
+test('a chat that stays in view learns what was said on another device', async () => {
+  const { service, texts, wait } = await openChat()
+  const elsewhere = { id: 5000, ts: 5, role: 'user', content: '明天去看海' }
+  service.answer({ 'GET /api/agent/history': { messages: [elsewhere], isWriting: false } })
+  await wait(61_000)
+  expect(texts()).toEqual(['明天去看海'])
+})
+
 test('a cut stream keeps the text and the pictures that came', async () => {
   const events = [words('一。二'), { type: 'images', images: '/api/a.png' }]
   const { chat, say, texts } = await openChat({ [REPLY]: () => dataLines(events, { isCut: true }) })

@@ -96,7 +96,8 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
 
   async function pollFollowUp() {
     const { fired } = recordOf(await apiClient.getFollowup(chatKey).catch(() => undefined))
-    if (fired) await history.loadPrivateHistory(agent.value.name)
+    // The talk may also have gone on elsewhere, beside a page that stays in view
+    if (fired || !document.hidden) await history.loadPrivateHistory(agent.value.name)
   }
 
   useEvery(CHECK_MS, () => void runProactiveCheck())
