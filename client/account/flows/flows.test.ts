@@ -66,16 +66,24 @@ test('while the tiers are unread no default and no price is claimed, and every c
   expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
 })
 
-test("only a change of a character's tier is sent, and the default as null", async () => {
+test("only a change of a character's tier is sent, also of one that another device has chosen", async () => {
+  let kept = 'pro'
   const service = fakeService({
-    [`GET ${TIER}`]: { current: { agent_42: 'pro' } },
-    [`PUT ${TIER}`]: { ok: true },
+    [`GET ${TIER}`]: () => ({ current: { agent_42: kept } }),
+    [`PUT ${TIER}`]({ body }: FakeRequest) {
+      kept = String(body.tier ?? '')
+      return { ok: true }
+    },
   })
   const { state: tiers } = await mountComposable(() => useContextTiers())
   await tiers.load()
   for (const tier of ['pro', '', '']) await tiers.chooseFor('agent_42', tier)
   expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
   expect(tiers.priceFor('agent_42')).toBe(2)
+
+  kept = 'pro'
+  await tiers.chooseFor('agent_42', '')
+  expect(kept).toBe('')
 })
 
 test('an entry leaves the list with its last service, and stays when the stop is refused', async () => {

@@ -112,9 +112,10 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     chooseDefault: (tier: string) =>
       change(DEFAULT_KEY, tier, page.defaultSet(tierName(tier)), page.defaultFailed),
     setOverride,
-    /** Like `setOverride`, but sends nothing when the tier is known to be the character's. */
+    /** Like `setOverride`, but sends no tier that the character has already. Another device may have changed it. */
     chooseFor: async (key: string, tier: string) => {
-      if (!isLoaded.value || tier !== overrideOf(key)) await setOverride(key, tier)
+      const isShown = isLoaded.value && tier === overrideOf(key)
+      if (!isShown || !(await isChosen(key, tier))) await setOverride(key, tier)
     },
   }
 }
