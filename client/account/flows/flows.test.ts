@@ -75,7 +75,7 @@ test("only a change of a character's tier is sent, also of one that another devi
       return { ok: true }
     },
   })
-  const { state: tiers } = await mountComposable(() => useContextTiers())
+  const { state: tiers, wait } = await mountComposable(() => useContextTiers())
   await tiers.load()
   for (const tier of ['pro', '', '']) await tiers.chooseFor('agent_42', tier)
   expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
@@ -84,6 +84,10 @@ test("only a change of a character's tier is sent, also of one that another devi
   kept = 'pro'
   await tiers.chooseFor('agent_42', '')
   expect(kept).toBe('')
+  kept = 'pro'
+  document.dispatchEvent(new Event('visibilitychange'))
+  await wait(100)
+  expect(tiers.priceFor('agent_42')).toBe(8)
 })
 
 test('an entry leaves the list with its last service, and stays when the stop is refused', async () => {

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { type Fields, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
+import { useReturn } from '../../kit/useReturn.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, isRefusal, judgeReply } from '../../shell/requests/replies.ts'
@@ -47,10 +48,14 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
   const optionOf = (id: string) => options.value.find((option) => option.id === id)
 
   async function load() {
+    await lastSent
+    const before = new Map(lastChange)
     const reply = recordOf(await apiClient.getContextTier())
     if (isRefusal(reply)) return
-    for (const [key, tier] of choicesIn(reply)) {
-      if (lastChange.has(key)) continue // Changed by the user while this load was running
+    const choices = choicesIn(reply)
+    for (const key of new Set([...choices.keys(), ...shown.keys()])) {
+      if (lastChange.get(key) !== before.get(key)) continue // Changed by the user while this load was running
+      const tier = choices.get(key) ?? ''
       shown.set(key, tier)
       saved.set(key, tier)
     }
@@ -60,6 +65,7 @@ export function useContextTiers(differences: Partial<typeof accountPage> = {}) {
     options.value = tierOptionsOf(reply.tiers, page.keepsOrder)
     isLoaded.value = true
   }
+  useReturn(() => void load().catch(() => {})) // What was read stays
 
   async function send(key: string, tier: string) {
     try {

@@ -8,6 +8,7 @@ import {
 } from '../../../contract/money/paidServices.ts'
 import { dailyPrices } from '../../../contract/money/prices.ts'
 import { NOT_LOADED } from '../../kit/failedLoads.ts'
+import { useReturn } from '../../kit/useReturn.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
@@ -55,6 +56,8 @@ export function usePaidServices(texts = accountTexts) {
     const { closed, at } = recordOf(reply.last_sweep)
     lastSweep.value = at ? { count: listOf(closed).length, at: textOf(at) } : undefined
   }
+
+  useReturn(load) // Another device may have started one
 
   async function whileBusy(failedText: string, work: () => Promise<void>) {
     openRequests.value++
