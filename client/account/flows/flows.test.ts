@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { textOf } from '../../../contract/fields.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { type FakeRequest, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
@@ -71,7 +72,7 @@ test("only a change of a character's tier is sent, also of one that another devi
   const service = fakeService({
     [`GET ${TIER}`]: () => ({ current: { agent_42: kept } }),
     [`PUT ${TIER}`]({ body }: FakeRequest) {
-      kept = String(body.tier ?? '')
+      kept = textOf(body.tier)
       return { ok: true }
     },
   })
