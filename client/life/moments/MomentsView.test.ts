@@ -123,6 +123,21 @@ test('moments that were switched on while the answer got lost are not called off
   expect(page.text()).not.toContain('开启失败')
 })
 
+test('moments that go on while the answer got lost are not shown as paused', async () => {
+  const agent = { agent_id: 'b', name: '小雪', enabled: true, paused: true }
+  const service = fakeService({
+    'GET /api/moments/agents': { success: true, agents: [agent] },
+    'GET /api/moments/status': { success: true, ...agent },
+    'POST /api/moments/toggle-pause': offline,
+  })
+  const { tap, wait, toasts } = await mountScreen(MomentsView, { at: '/moments?profile=b' })
+  await tap('朋友圈管理 ▾')
+  service.answer({ 'GET /api/moments/status': { success: true, ...agent, paused: false } })
+  await tap('继续发圈')
+  await wait(4000)
+  expect(toasts()).toEqual(['已继续发圈'])
+})
+
 test('moments that stay paused for want of credits are not said to have been paused', async () => {
   const agent = { agent_id: 'b', name: '小雪', enabled: true, paused: true, pause_reason: '积分不足' }
   fakeService({

@@ -70,7 +70,13 @@ export function useProfile(agents: Agents, askedAgent: () => string) {
   function togglePause() {
     const wanted = !record.value?.paused
     const pause = async () => {
-      const isPaused = await momentsClient.pause(id.value || askedAgent(), wanted)
+      const character = id.value || askedAgent()
+      const isPaused = await momentsClient.pause(character, wanted).catch(async (failure: unknown) => {
+        // The answer may be lost, and the days paid that the page calls off
+        const status = failure instanceof Refusal ? undefined : await agents.readStatus(character)
+        if (status?.paused !== wanted) throw failure
+        return wanted
+      })
       if (isPaused === wanted) return switched(isPaused ? '已暂停发圈' : '已继续发圈')
       await refreshStatus()
       throw new Refusal({ error: record.value?.pause_reason })
