@@ -69,6 +69,20 @@ test('a move whose answer is lost is read back from the service', async () => {
   })
 })
 
+test('a game whose start was paid while the answer got lost is played, not called a failure', async () => {
+  const service = serve()
+  const screen = await started()
+  service.answer({
+    'POST /api/games-text/start': () => {
+      service.answer({ '*/pending': { sessions: [{ ...pending, session_id: 'new', game: 'twenty' }] } })
+      offline()
+    },
+    'POST /api/games-text/continue': ({ body }) => ({ ...body, success: true, game: 'twenty' }),
+  })
+  await screen.startGameSession()
+  expect(screen).toMatchObject({ view: 'play', session: { id: 'new', spent: 2 }, toast: '' })
+})
+
 test('a move in a game that another device has played on is kept, and the game shown as it is now', async () => {
   const service = serve({
     'POST /api/games-text/action': refused(409, { error: '这局刚刚走了另一步' }),

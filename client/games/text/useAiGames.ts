@@ -89,7 +89,10 @@ function createAiGames() {
   }
 
   /** A game may have been opened and charged though its answer was lost. */
-  const showPaidGame = () => Promise.all([lobby.loadPendingGames(), lobby.loadGameBalance()])
+  async function findPaidGame(known: string[]) {
+    await Promise.all([lobby.loadPendingGames(), lobby.loadGameBalance()])
+    return lobby.pending.value.find((one) => one.game === game.value?.id && !known.includes(one.session_id))
+  }
 
   /** The game on screen stays until the new one has started. */
   async function startGameSession(extra: Fields = {}) {
@@ -97,10 +100,13 @@ function createAiGames() {
     if (!lobby.partnerId.value) return showGameToast('先选一个角色')
     await whileBusy('网络异常，开局失败', async (isWanted) => {
       const start = { agent_id: lobby.partnerId.value, game: game.value?.id, ...chosen.value, ...extra }
-      const reply = await client.start(start).catch((failure) => {
-        void showPaidGame()
-        throw failure
+      const known = [session.value.id, ...lobby.pending.value.map(({ session_id }) => session_id)]
+      const reply = await client.start(start).catch(async (failure) => {
+        const paid = await findPaidGame(known)
+        if (!paid) throw failure
+        await resume(paid, isWanted)
       })
+      if (!reply) return
       if (reply.success !== true) {
         showGameToast(textOf(reply.error) || '开局失败')
         if (reply.need_credits === true) void lobby.loadGameBalance()
@@ -115,36 +121,38 @@ function createAiGames() {
     })
   }
 
+  async function resume(pending: PendingAiGame, isWanted: () => boolean) {
+    const reply = await client.resume(pending.session_id)
+    if (reply.success !== true) {
+      showGameToast(textOf(reply.error) || '这局已经过期了')
+      return void lobby.loadPendingGames()
+    }
+    if (!isWanted()) return
+    const id = textOf(reply.game)
+    const name = textOf(reply.game_label) || pending.game_label
+    turnTo(
+      lobby.games.value.find((one) => one.id === id) ?? {
+        id,
+        name,
+        emoji: pending.emoji || '🎮',
+        desc: '',
+      },
+    )
+    lobby.partnerId.value = textOf(reply.agent_id) || lobby.partnerId.value
+    chosen.value = chosenOf(reply.chosen)
+    const resumed = sessionOf(reply)
+    const form = openForm(resumed)
+    if (form) lifeForm.fitLifeForm(form)
+    session.value = {
+      ...resumed,
+      id: resumed.id || pending.session_id,
+      spent: numberOf(reply.spent, pending.spent),
+    }
+    view.value = 'play'
+  }
+
   const resumeGameSession = (pending: PendingAiGame) =>
-    whileBusy('网络异常，稍后再试', async (isWanted) => {
-      const reply = await client.resume(pending.session_id)
-      if (reply.success !== true) {
-        showGameToast(textOf(reply.error) || '这局已经过期了')
-        return void lobby.loadPendingGames()
-      }
-      if (!isWanted()) return
-      const id = textOf(reply.game)
-      const name = textOf(reply.game_label) || pending.game_label
-      turnTo(
-        lobby.games.value.find((one) => one.id === id) ?? {
-          id,
-          name,
-          emoji: pending.emoji || '🎮',
-          desc: '',
-        },
-      )
-      lobby.partnerId.value = textOf(reply.agent_id) || lobby.partnerId.value
-      chosen.value = chosenOf(reply.chosen)
-      const resumed = sessionOf(reply)
-      const form = openForm(resumed)
-      if (form) lifeForm.fitLifeForm(form)
-      session.value = {
-        ...resumed,
-        id: resumed.id || pending.session_id,
-        spent: numberOf(reply.spent, pending.spent),
-      }
-      view.value = 'play'
-    })
+    whileBusy('网络异常，稍后再试', (isWanted) => resume(pending, isWanted))
 
   async function restartGame(how: 'again' | 'challenge' | 'variant' = 'again') {
     if (isBusy.value) return
