@@ -69,18 +69,23 @@ test('a move whose answer is lost is read back from the service', async () => {
   })
 })
 
-test('a game whose start was paid while the answer got lost is played, not called a failure', async () => {
+test('a game whose start was paid while the answer got lost is played, and not paid again', async () => {
   const service = serve()
   const screen = await started()
+  const paid = { sessions: [{ ...pending, session_id: 'new', game: 'twenty' }] }
   service.answer({
     'POST /api/games-text/start': () => {
-      service.answer({ '*/pending': { sessions: [{ ...pending, session_id: 'new', game: 'twenty' }] } })
+      service.answer({ 'GET /api/games-text/pending': paid })
       offline()
     },
-    'POST /api/games-text/continue': ({ body }) => ({ ...body, success: true, game: 'twenty' }),
+    'POST /api/games-text/continue': offline,
   })
   await screen.startGameSession()
-  expect(screen).toMatchObject({ view: 'play', session: { id: 'new', spent: 2 }, toast: '' })
+  expect(screen.toast).toBe('网络异常，开局失败')
+  service.answer({ 'POST */continue': ({ body }) => ({ ...body, success: true, game: 'twenty' }) })
+  await screen.startGameSession()
+  expect(screen).toMatchObject({ view: 'play', session: { id: 'new', spent: 2 } })
+  expect(service.sent('POST */start')).toHaveLength(2) // The first one is of the game before
 })
 
 test('a move in a game that another device has played on is kept, and the game shown as it is now', async () => {

@@ -88,10 +88,18 @@ function createAiGames() {
     }
   }
 
-  /** A game may have been opened and charged though its answer was lost. */
-  async function findPaidGame(known: string[]) {
+  /** The games there were before a start that got no answer. It may have been charged all the same. */
+  let gamesBefore: string[] | undefined
+
+  /** True when the lost start has opened a game, which is then played. */
+  async function resumePaid(isWanted: () => boolean) {
+    if (!gamesBefore) return false
     await Promise.all([lobby.loadPendingGames(), lobby.loadGameBalance()])
-    return lobby.pending.value.find((one) => one.game === game.value?.id && !known.includes(one.session_id))
+    const paid = lobby.pending.value.find(
+      ({ game: id, session_id }) => id === game.value?.id && !gamesBefore?.includes(session_id),
+    )
+    if (paid) await resume(paid, isWanted)
+    return paid !== undefined
   }
 
   /** The game on screen stays until the new one has started. */
@@ -100,13 +108,13 @@ function createAiGames() {
     if (!lobby.partnerId.value) return showGameToast('先选一个角色')
     await whileBusy('网络异常，开局失败', async (isWanted) => {
       const start = { agent_id: lobby.partnerId.value, game: game.value?.id, ...chosen.value, ...extra }
-      const known = [session.value.id, ...lobby.pending.value.map(({ session_id }) => session_id)]
+      if (await resumePaid(isWanted)) return
+      gamesBefore = [session.value.id, ...lobby.pending.value.map(({ session_id }) => session_id)]
       const reply = await client.start(start).catch(async (failure) => {
-        const paid = await findPaidGame(known)
-        if (!paid) throw failure
-        await resume(paid, isWanted)
+        if (!(await resumePaid(isWanted))) throw failure
       })
       if (!reply) return
+      gamesBefore = undefined
       if (reply.success !== true) {
         showGameToast(textOf(reply.error) || '开局失败')
         if (reply.need_credits === true) void lobby.loadGameBalance()
@@ -127,6 +135,7 @@ function createAiGames() {
       showGameToast(textOf(reply.error) || '这局已经过期了')
       return void lobby.loadPendingGames()
     }
+    gamesBefore = undefined
     if (!isWanted()) return
     const id = textOf(reply.game)
     const name = textOf(reply.game_label) || pending.game_label

@@ -32,7 +32,7 @@ export const plazaClient = {
   ),
   upload: checked(
     (reply) => uploadBook(recordOf(reply).item),
-    (story: object) => ['POST', '/api/story/plaza/upload', story],
+    (story: object, key: string) => ['POST', '/api/story/plaza/upload', story, { 'Idempotency-Key': key }],
     slowOnce,
   ),
 }
