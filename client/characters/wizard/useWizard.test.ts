@@ -11,6 +11,7 @@ async function open(answers: Parameters<typeof fakeService>[0] = {}) {
   const service = fakeService({
     'POST /api/import/upload': () => ({ status: 'ok', preview: `第${uploads++}份` }),
     'POST /api/import/estimate': { chunks: 2 },
+    'POST /api/agent/profile/deleted': { ended: [] },
     ...answers,
   })
   const mounted = await mountComposable(useWizard)
@@ -90,6 +91,19 @@ test('a second person of the same name gets a free slug, and keeps it when the s
   expect(service.bodies('POST /api/skills')).toMatchObject([{ slug: 'xia-2' }, { slug: 'xia-2' }])
   expect(router.currentRoute.value.path).toBe('/chat/xia-2')
   expect(localStorage.getItem('mi-rel-create-form')).toBeNull()
+})
+
+test('a character that is made anew gets a slug of its own, since another device may still show the old one', async () => {
+  const { state, service } = await open({
+    'GET /api/skills': [{ slug: 'other' }],
+    'POST /api/agent/profile/deleted': ({ body }: { body: unknown }) => ({
+      ended: JSON.stringify(body) === '{"ids":["xia"]}' ? ['xia'] : [],
+    }),
+    'POST /api/skills': {},
+  })
+  state.form.name = 'Xia'
+  await state.saveCreatedSkill()
+  expect(service.bodies('POST /api/skills')).toMatchObject([{ slug: 'xia-2' }])
 })
 
 test('what is corrected after a save whose answer was lost reaches the character that it made', async () => {

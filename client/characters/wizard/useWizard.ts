@@ -55,9 +55,17 @@ export function useWizard() {
     else void analyse()
   }
 
+  /**
+   * Nor is it that of a deleted character: a device that still shows that one would chat with, or delete, the new one in
+   * its place.
+   */
   async function newSlug(name: string) {
     const taken = await wizardClient.takenSlugs()
-    return freeSlug(deriveSlug(name), (one) => taken.has(one))
+    for (;;) {
+      const slug = freeSlug(deriveSlug(name), (one) => taken.has(one))
+      if (!(await wizardClient.wasDeleted(slug))) return slug
+      taken.add(slug)
+    }
   }
 
   async function saveCreatedSkill() {

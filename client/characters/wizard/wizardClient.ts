@@ -1,7 +1,7 @@
 // Plain requests: none of them is repeated by itself.
 
 import { listedSkillsOf } from '../../../contract/characters/skill.ts'
-import { recordOf, textOf } from '../../../contract/fields.ts'
+import { recordOf, textOf, textsOf } from '../../../contract/fields.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { askOnce, at, formOf, sendOnce } from '../../shell/requests/requestTable.ts'
@@ -53,6 +53,10 @@ export const wizardClient = {
     const response = await sendOnce(['GET', '/api/skills'])
     if (!response.ok) throw new Error('角色列表加载失败')
     return new Set(listedSkillsOf(await response.json()).map(({ slug }) => slug))
+  },
+  async wasDeleted(slug: string) {
+    const { ended } = await askOrFail('POST', '/api/agent/profile/deleted', { ids: [slug] })
+    return textsOf(ended).includes(slug)
   },
   /** `earlier` is what an unanswered try sent: it may have made the character, which then only gets the corrections. */
   async create(skill: NewCharacter, earlier?: NewCharacter) {

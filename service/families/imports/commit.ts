@@ -3,6 +3,7 @@ import type { ArchivedMessage, CommitResult } from '../../../contract/characters
 import { deriveSlug, freeSlug } from '../../../contract/characters/slugs.ts'
 import { ModelFailure } from '../../engines/engines.ts'
 import type { Service } from '../../service.ts'
+import { endedCharacters } from '../../store/archive/endedCharacters.ts'
 import { characterRows } from '../../store/characters/characterRows.ts'
 import { skills } from '../../store/characters/skills.ts'
 import { ARCHIVE_PAGE, chatArchives } from '../../store/chats/chatArchives.ts'
@@ -82,7 +83,10 @@ export async function commitConversations(
       await transcriptOf(messages),
       { mostChunks: CHUNKS_FOR_EACH },
     )
-    const isTaken = (slug: string) => store.use(characterRows).idOf(account, slug) !== undefined
+    // A device that still shows a deleted character would take one with its slug for it
+    const isTaken = (slug: string) =>
+      store.use(characterRows).idOf(account, slug) !== undefined ||
+      store.use(endedCharacters).find(account, slug) !== undefined
     const slug = freeSlug(deriveSlug(name, now()), isTaken)
     store.use(skills).add(account, slug, { name, persona, memory, signature: summary.slice(0, 200) }, now())
     result.created.push({ name })
