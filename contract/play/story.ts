@@ -289,6 +289,8 @@ export interface StoryTurnRequest {
   /** As the player's screen shows them. They differ once another device has played on, or gone back. */
   turn_count?: number
   turn_id?: string
+  /** As whom the player speaks. */
+  attach?: string
   // Possession turns
   count?: number
   whisper?: SideCard | null

@@ -11,7 +11,7 @@ async function enterRoom(stream: () => unknown) {
       story: {
         id: params.id,
         turns: [],
-        state: {},
+        state: { attach: params.id === 'a' ? '阿婆' : '' },
         god: { budget: 6, attach: params.id === 'a' ? '阿婆' : '' },
       },
     }),
@@ -109,6 +109,19 @@ test('what a lost turn has taken does not wait again after a line was added and 
   await wait(4000)
   expect(room.pending).toMatchObject({ lines: ['二'], plant: null })
   expect(page.state.possessed).toBe('阿婆')
+})
+
+test('a line for a body that another device has left waits in the input', async () => {
+  const { page, room, borrow, service, wait } = await enterRoom(() =>
+    refused(409, { error: '看看现在到哪了' }),
+  )
+  borrow('一')
+  const god = { budget: 6, attach: '小满' }
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [], state: { attach: '小满' }, god } } })
+  await room.continueWatching()
+  await wait(100)
+  expect(service.bodies('POST */stream')).toMatchObject([{ message: '一', attach: '阿婆' }])
+  expect([page.state.possessed, room.pending.lines, page.state.input]).toEqual(['小满', [], '一'])
 })
 
 test('a turn that breaks off after its first words gives lines and cards back', async () => {

@@ -78,6 +78,7 @@ export function useRoom(
     pending.lines = pending.lines.filter((line) => !said.includes(line))
     Object.assign(pending, notTaken(pending, story))
     keepPending()
+    if (state.possessed !== story.god.attach) state.input ||= pending.lines.join('\n')
     state.possessed = story.god.attach
   }
 

@@ -290,6 +290,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       director: state.isDirector,
       turn_count,
       turn_id,
+      attach: story.state?.attach,
       ...extra,
     }
     joined.turnSent?.(body)

@@ -117,7 +117,7 @@ test('a turn for a scene that another device has left is refused and free, also 
   expect([(await read()).turns, balance()]).toEqual([turns, 496])
 })
 
-test('a turn is refused, too, when another device has gone back and played otherwise', async () => {
+test('a turn is refused, too, when another device has gone back and played otherwise, or speaks as somebody else', async () => {
   const { post, turn, at, read } = await ferry()
   await turn({ message: '问问阿婆' })
   const { turn_count, turn_id } = await read()
@@ -126,6 +126,10 @@ test('a turn is refused, too, when another device has gone back and played other
   const now = await read()
   expect([now.turn_count, (await post({ message: '上岸', turn_count, turn_id })).status]).toEqual([1, 409])
   expect(events).toContainEqual(expect.objectContaining({ type: 'state', turn_id: now.turn_id }))
+
+  await at('/attach', { name: '阿婆' })
+  expect((await post({ message: '上岸', turn_id: now.turn_id, attach: '' })).status).toBe(409)
+  expect(await turn({ message: '上岸', turn_id: now.turn_id, attach: '阿婆' })).not.toEqual([])
 })
 
 test("a chapter's end stays with the story until an object is picked or the next chapter has begun", async () => {

@@ -49,6 +49,7 @@ const TurnBody = v.object({
   plant: Card,
   turn_count: v.optional(v.number()),
   turn_id: v.optional(v.string()),
+  attach: v.optional(v.string()),
 })
 const Restore = v.object({ checkpoint_id: v.pipe(v.union([v.string(), v.number()]), v.transform(Number)) })
 
@@ -113,7 +114,11 @@ export function storyTurns(service: Service) {
     const account = c.get('account')
     const book = shelf.readToChange(c)
     const { choices, rounds, turnId = '' } = book.play
-    const isOutdated = (request.turn_count ?? rounds) !== rounds || (request.turn_id ?? turnId) !== turnId
+    const { attach = '' } = book.play.state
+    const isOutdated =
+      (request.turn_count ?? rounds) !== rounds ||
+      (request.turn_id ?? turnId) !== turnId ||
+      (request.attach ?? attach) !== attach
     const cutAt =
       request.reuse_last_user && !isOutdated && !book.play.state.dead
         ? takeBackForRewrite(book, request)
