@@ -65,6 +65,8 @@ export interface SkillMessage {
   replyTo?: { role: string; content: string }
   edited?: boolean
   liked?: boolean
+  /** The `client_msg_id` of the send that brought it; the service knows it for a day. */
+  client_msg_id?: string
 }
 
 /** The service takes no longer text in one message. */
@@ -196,6 +198,7 @@ function skillMessageOf(stored: unknown): SkillMessage | undefined {
     replyTo: quoted && { role: optionalText(quoted.role) ?? '', content: optionalText(quoted.content) ?? '' },
     edited: message.edited === true || undefined,
     liked: message.liked === true || undefined,
+    client_msg_id: optionalText(message.client_msg_id),
   })
 }
 

@@ -86,6 +86,21 @@ test('one picture of a message goes alone; words and pictures together go after 
   expect(left()).toEqual(['看'])
 })
 
+test.each([
+  ['deleting', deleteMessage],
+  ['taking back', recallMessage],
+])(
+  '%s a failed message leaves the same words alone that were sent from another device',
+  async (_what, takeBack) => {
+    const failed = { ...kept('user', '在吗'), _isLocal: true, _failed: true, _unsentId: 'cv-here' }
+    const elsewhere = kept('user', '在吗', { client_msg_id: 'cv-phone' })
+    const service = fakeService({ 'GET */history': [elsewhere, kept('assistant', '在')], 'POST *': {} })
+    const { chat, first, left } = await chatWith([failed])
+    await takeBack(chat, first)
+    expect([left(), service.sent('POST *')]).toEqual([[], []])
+  },
+)
+
 test('a message that never reached the service is deleted here alone', async () => {
   const service = fakeService({ 'GET */history': [] })
   const { chat, first, left } = await chatWith([

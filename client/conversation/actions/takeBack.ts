@@ -1,4 +1,4 @@
-import { parseChatTs, skillMessagesOf } from '../../../contract/chat/chat.ts'
+import { parseChatTs, type SkillMessage, skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -36,6 +36,12 @@ export function canRecall({ ts }: ChatEntry, now = Date.now()) {
 const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
   one === other || (one.ts !== undefined && one.ts === other.ts && one.role === other.role)
 
+/** The same words, sent from another device, are another message. */
+function withoutOthers({ messages }: Chat, history: SkillMessage[]) {
+  const own = new Set(messages.value.map(({ _unsentId }) => _unsentId))
+  return history.filter(({ client_msg_id: id }) => !id || own.has(id))
+}
+
 /** Gives locally added entries the service's timestamps. False when the history couldn't be read. */
 async function learnStamps(chat: Chat) {
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
@@ -44,7 +50,7 @@ async function learnStamps(chat: Chat) {
   const known = new Set(chat.messages.value.filter(({ _isLocal }) => !_isLocal).map(({ ts }) => ts))
   adoptStamps(
     chat.messages.value,
-    history.filter(({ ts }) => !known.has(ts)),
+    withoutOthers(chat, history).filter(({ ts }) => !known.has(ts)),
   )
   return true
 }
@@ -110,7 +116,7 @@ function repliesTo(messages: ChatEntry[], message: ChatEntry) {
 async function unshownReplies(chat: Chat, message: ChatEntry, shown: ChatEntry[]) {
   if (message.role !== 'user') return []
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined)) ?? []
-  adoptStamps(chat.messages.value, history)
+  adoptStamps(chat.messages.value, withoutOthers(chat, history))
   return repliesTo(history, message).filter((reply) => !shown.some((other) => isSameMessage(other, reply)))
 }
 
@@ -119,7 +125,8 @@ export async function recallMessage(chat: Chat, message: ChatEntry) {
   const shown = repliesTo(chat.messages.value, message)
   const unshown = await unshownReplies(chat, message, shown)
   const gone = await deleteEntries(chat, [message, ...shown, ...unshown], '撤回失败')
-  if (message.role !== 'user' || !gone.length) return
+  // The character has never heard of a message that was here alone
+  if (message.role !== 'user' || message._isLocal || !gone.length) return
   const replies = gone.filter(({ role }) => role === 'assistant').map(({ content }) => content)
   await forgotten(postForget(chat.slug, message.content, replies.join('\n')))
 }

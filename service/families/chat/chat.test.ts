@@ -57,7 +57,8 @@ test('a turn that is sent again and again is written, charged and answered once'
   replies.push(await send('你好', 'cv-1'))
   expect(new Set(replies.map(({ assistant_ts }) => assistant_ts)).size).toBe(1)
   const kept = await history()
-  expect(kept.filter(({ role }) => role === 'user')).toHaveLength(1)
+  // The id tells a device its own message from the same words of another
+  expect(kept.filter(({ role }) => role === 'user')).toMatchObject([{ client_msg_id: 'cv-1' }])
   expect(kept.at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
   expect(balance()).toBe(498)
   expect(await read('/api/chat/顾/relationship')).toEqual({ success: true, affinity: 1, value: 1 })

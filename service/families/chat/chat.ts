@@ -18,6 +18,7 @@ import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
 import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
+import { turns } from '../../store/chats/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -110,7 +111,8 @@ export function chat(service: Service) {
     const latest = rows.at(-1)
     if (!limit && !before && latest && latest.at > character.readUntil)
       records.change(character.id, { read_until: latest.at })
-    return c.json(rows.map(messageOf))
+    const ids = store.use(turns).idsByPlace(character.id)
+    return c.json(rows.map((row) => ({ ...messageOf(row), client_msg_id: ids.get(row.at) })))
   })
 
   routes.post('/:slug/send', its, async (c) => {
