@@ -57,6 +57,18 @@ test('a switch stays on when only the answer got lost, since it is paid by the d
   expect([isOn('阿岚'), toasts()]).toEqual(['true', ['今日计划已生成']])
 })
 
+test('a switch whose answer got lost is not called off while nobody can look, since it may cost credits', async () => {
+  const { service, tap, wait, page, isOn } = await open()
+  const [, lan] = agents
+  service.answer({ 'POST /api/proactive/settings': offline, 'GET /api/proactive/status': offline })
+  await tap('阿岚')
+  await wait(9000)
+  expect(page.find('[aria-label="阿岚"]').exists()).toBe(false)
+  service.answer({ 'GET /api/proactive/status': { agents: [{ ...lan, enabled: true }] } })
+  await tap('重试')
+  expect(isOn('阿岚')).toBe('true')
+})
+
 test('a switch tapped by mistake stays off, though its "on" gets through only at the second try', async () => {
   const { service, tap, wait, isOn } = await open()
   service.answer({

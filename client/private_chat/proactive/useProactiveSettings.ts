@@ -38,6 +38,13 @@ export function useProactiveSettings() {
     state.isLoading = false
   }
 
+  /** While nobody can look, the page claims no state that may cost credits, and offers to load it. */
+  const lookAgain = () =>
+    proactiveClient.status().catch((failure) => {
+      state.isLoaded = false
+      throw failure
+    })
+
   /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
   let last: Promise<unknown> = Promise.resolve()
 
@@ -49,7 +56,7 @@ export function useProactiveSettings() {
     const sent = last.then(() => proactiveClient.saveSettings(change))
     last = sent.catch(() => {}) // Its tap gets the rejection; the queue goes on
     try {
-      await sentSurely(sent, async () => isIn(await proactiveClient.status()))
+      await sentSurely(sent, async () => isIn(await lookAgain()))
       return true
     } catch (failure) {
       showToast('设置保存失败，请重试', 'error')
