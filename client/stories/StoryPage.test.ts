@@ -233,6 +233,16 @@ test('a step back whose answers were all lost takes back no second turn, however
   expect([texts(), service.sent('POST */undo').length]).toEqual([['上船'], 1])
 })
 
+test('going back after a line that was answered by a notice alone takes back only that line', async () => {
+  const { page, wait, texts, service } = await openStory(() =>
+    dataLines([{ type: 'vitals', text: '先停一停' }]),
+  )
+  await page.sendTurn('看')
+  await wait(1000)
+  await page.undoTurn()
+  expect([texts(), service.sent('POST */undo')]).toEqual([['上船', '旧的回答'], []])
+})
+
 test('each turn is sent for the scene that the one before it has led to', async () => {
   const { page, wait, service } = await openStory(() => dataLines([{ type: 'state', turn_count: 5 }]))
   for (const line of ['看', '听']) {

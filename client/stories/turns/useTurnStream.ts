@@ -39,7 +39,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     useTimeout(),
     useTimeout(),
   ]
-  /** The last line, when its turn failed: the service may not have it. `before` counts the entries that stood before it. */
+  /** The last line, when no turn came of it: the service may not have it. `before` counts the entries that stood before it. */
   const failed = shallowRef<{ id: string; before: number; text: string }>()
   let request: AbortController | undefined
   let isStreamDone = false
@@ -313,7 +313,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const { hasText, isLost, isOutdated, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
-    if (problem && !isRewrite && !isOutdated)
+    // A notice alone means that the line was no turn
+    if ((problem || !hasText) && !isRewrite && !isOutdated)
       failed.value = { id: story.id, before: story.turns.length, text: message }
     if (!problem) forgetLine(story.id)
     if (isOutdated) afterReveal = () => catchUp(story, signal)
