@@ -170,9 +170,9 @@ test('a restore brings back a cleared private chat, but no message that was remo
   await user.save()
   const take = (news: Partial<DeviceNews>) =>
     Array.from(shared.take(agent.id, { messages: [], removed: [], ...news }))
-  take({ removed: [ids[1] ?? 0] })
+  take({ removed: ids.slice(0, 2) })
   await user.restore()
-  expect(said()).toEqual(['一', '三'])
+  expect(said()).toEqual(['三'])
   take({ cleared: ids[2] })
   const [, taken] = ['四', '五'].map((text, place) =>
     store.use(messages).add(agent.id, 'user', text, {}, now() + 5000 + place),

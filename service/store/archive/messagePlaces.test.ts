@@ -32,7 +32,7 @@ test("an older backup's version of a reply is left out where the device's bubble
       [6001, '别急'],
     ] as const) {
       const row: Row = { character_id: agent, at, role: 'assistant', content }
-      places.add(row, insert, true)
+      places.add(row, insert, { isOwnVersion: true })
       yield
     }
   })

@@ -28,10 +28,13 @@ export function messagePlaces({ db }: Store, writes: Writes) {
   const chats = new Map<Value, { isPrivate: boolean; beginsAt: number }>()
 
   /** As it was before the restore. */
-  function chatOf(character: Value) {
+  function chatOf(character: Value, lastPlace: number) {
     const chat = chats.get(character) ?? {
       isPrivate: Boolean(isPrivate.get(character)),
-      beginsAt: Number(firstMessage.get(character)?.at ?? Number.POSITIVE_INFINITY),
+      // Where the backup's last message stands, the chat wasn't cleared since
+      beginsAt: messageAt.get(character, lastPlace)
+        ? 0
+        : Number(firstMessage.get(character)?.at ?? Number.POSITIVE_INFINITY),
     }
     chats.set(character, chat)
     return chat
@@ -50,13 +53,14 @@ export function messagePlaces({ db }: Store, writes: Writes) {
   return {
     /**
      * False when the message is here already, or was removed here. `isOwnVersion`: an older service wrote it, and replaced
-     * it when the device handed over its bubbles of the reply, which may have happened since the backup.
+     * it when the device handed over its bubbles of the reply, which may have happened since the backup. `lastPlace` is
+     * that of the last message which the backup has of the chat.
      */
-    add(message: Row, insert: (row: Row) => boolean, isOwnVersion = false) {
+    add(message: Row, insert: (row: Row) => boolean, { isOwnVersion = false, lastPlace = 0 }) {
       const { character_id: character = null, at = null, role, is_pushed } = message
       const first = Number(at)
       const there = (place: number) => messageAt.get(character, place) as Row | undefined
-      const chat = chatOf(character)
+      const chat = chatOf(character, lastPlace)
       const removed = removedAt.get(character, at) as Row | undefined
       // A single message was removed for good; a backup is what brings back a chat that was cleared, which holds nothing
       // older than what has been said since

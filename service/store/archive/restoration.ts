@@ -56,12 +56,16 @@ export function beginRestoration(store: Store, account: number, source: Source) 
   const partsOf = new Map<string, Buffer[]>()
   const arrived = new Map<string, { type: string; size: number }>()
   const fileIds: string[] = []
-  /** By the backup's character id: how many messages the user sent, and when the last one was. */
-  const talk = new Map<Value, { count: number; lastAt: number }>()
+  /** By the backup's character id: how many messages the user sent, when the last one was, and the place of the last of all. */
+  const talk = new Map<Value, { count: number; lastAt: number; lastPlace: number }>()
 
   function noteTalk({ character_id: id = null, role, at }: Row) {
-    const { count = 0, lastAt = 0 } = talk.get(id) ?? {}
-    if (role === 'user') talk.set(id, { count: count + 1, lastAt: Math.max(lastAt, Number(at) / 1000) })
+    const noted = talk.get(id) ?? { count: 0, lastAt: 0, lastPlace: 0 }
+    talk.set(id, noted)
+    noted.lastPlace = Math.max(noted.lastPlace, Number(at))
+    if (role !== 'user') return
+    noted.count++
+    noted.lastAt = Math.max(noted.lastAt, Number(at) / 1000)
   }
 
   /**
@@ -137,7 +141,11 @@ export function beginRestoration(store: Store, account: number, source: Source) 
     for (const { is_imported, ...row } of rowsOf(messageTable, ['is_imported'])) {
       insert ??= writes.inserter(messageTable, Object.keys(row))
       const character_id = idHere(row.character_id)
-      if (character_id && places.add({ ...row, character_id }, insert, is_imported === 0)) added++
+      const backup = {
+        isOwnVersion: is_imported === 0,
+        lastPlace: talk.get(row.character_id ?? null)?.lastPlace,
+      }
+      if (character_id && places.add({ ...row, character_id }, insert, backup)) added++
       yield
     }
     return added
