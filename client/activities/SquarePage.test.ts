@@ -161,7 +161,7 @@ async function pickPicture(page: DOMWrapper<Element>) {
 
 test('a submission whose answer was lost is sent again as the same one', async () => {
   let uploads = 0
-  const { service, page, open, tap, wait } = await openCentre({
+  const { service, page, open, tap, wait, toasts } = await openCentre({
     'POST */upload-url': () => ({ success: true, upload_url: '/put', object_key: `picture ${++uploads}` }),
     'PUT /put': {},
     'POST */participate': offline,
@@ -175,6 +175,16 @@ test('a submission whose answer was lost is sent again as the same one', async (
     await wait(300)
   }
   expect(service.bodies('POST */participate')).toMatchObject([{ image: 'picture 1' }, { image: 'picture 1' }])
+
+  const arrived = { success: true, submissions: [{ status: 'pending' }], today_count: 1 }
+  service.answer({
+    'POST */participate': () => {
+      service.answer({ 'GET */my-submission': arrived })
+      offline()
+    },
+  })
+  await tap('提交')
+  await vi.waitFor(() => expect(toasts()).toContain('✅ 提交成功，等待审核！'))
 })
 
 test.each([

@@ -62,11 +62,18 @@ export function useTask(
       const isPictureLost = !!picture && !image
       // Where the picture is the proof, sending without it would waste one of the day's tries
       if (isPictureLost && (isSocial || !text)) return showToast('截图上传失败，请重试', 'error')
-      const answered = participate(opening.id, { text, image, ...details }).then((reply) => {
-        uploaded = { picture: '', image: '' }
-        return reply
-      })
-      if (!(await accepted(answered, '提交失败'))) return void loadMySubmissions() // It may have arrived
+      const before = todayCount.value
+      const answered = participate(opening.id, { text, image, ...details })
+        .catch(async (failure) => {
+          await loadMySubmissions()
+          if (todayCount.value <= before) throw failure
+          return { success: true } // It has arrived, and a second one would use up a try
+        })
+        .then((reply) => {
+          uploaded = { picture: '', image: '' }
+          return reply
+        })
+      if (!(await accepted(answered, '提交失败'))) return
 
       showToast('✅ 提交成功，等待审核！', 'success')
       if (isPictureLost) showToast('截图上传失败，本次只提交了文字说明', 'info')
