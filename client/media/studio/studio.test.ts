@@ -151,26 +151,28 @@ test('a description whose rewriting got lost is there again, and nobody is asked
   expect(holdsUnsaved()).toBe(true)
 })
 
-test('a clone whose answer was lost is asked for with the same upload, also renamed after a reload; a refused one uploads anew', async () => {
+test('a clone whose answer was lost is asked for with the same upload, also renamed after a reload and another clone; a refused one uploads anew', async () => {
   let uploads = 0
   const routes = {
     'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
     'POST */clone': offline,
   }
-  async function samplesOf({ cloning, service, wait }: Awaited<ReturnType<typeof openStudio>>, name: string) {
+  type Studio = Awaited<ReturnType<typeof openStudio>>
+  async function sampleOf({ cloning, service, wait }: Studio, name: string, file = 'me.m4a') {
     cloning.form.name = name
-    cloning.pickCloneFile(new File(['x'], 'me.m4a', { lastModified: 1 }))
+    cloning.pickCloneFile(new File(['x'], file, { lastModified: 1 }))
     await Promise.all([cloning.cloneVoice(), wait(20_000)])
-    return new Set(service.bodies('POST */clone').map(({ sample_key }) => sample_key))
+    return service.bodies('POST */clone').at(-1)?.sample_key
   }
   const first = await openStudio(routes)
-  await samplesOf(first, '我')
+  await sampleOf(first, '我')
   first.screen.unmount()
   const second = await openStudio(routes)
-  expect(await samplesOf(second, '河边')).toEqual(new Set(['sample1']))
+  expect(await sampleOf(second, '雨夜', 'rain.m4a')).toBe('sample2')
+  expect(await sampleOf(second, '河边')).toBe('sample1')
   second.service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
-  await samplesOf(second, '河边')
-  expect(await samplesOf(second, '河边')).toEqual(new Set(['sample1', 'sample2']))
+  await sampleOf(second, '河边')
+  expect(await sampleOf(second, '河边')).toBe('sample3')
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {

@@ -1,11 +1,10 @@
 import { reactive, shallowRef } from 'vue'
 import { adultsOnly } from '../../../../contract/account/identity.ts'
 import { LARGEST_VOICE_SAMPLE, type PublicVoice } from '../../../../contract/chat/publicVoice.ts'
-import { textOf } from '../../../../contract/fields.ts'
 import { sleep } from '../../../kit/time.ts'
 import { requireAdult } from '../../../shell/compliance/ageAnswer.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { lostPurchase, MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
+import { MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
@@ -16,20 +15,16 @@ import { convertCloneSample, isVideo } from './cloneSample.ts'
 const MOST_POLLS = 40
 const POLL_MS = 1500
 
-const CLONING = 'voice-clone'
-
-/** By these a recording is known when it is chosen again after a reload. */
-const traitsOf = ({ name, size, lastModified }: File) => `${name} ${size} ${lastModified}`
+/** Each recording of its own: cloning another one meanwhile must not make a lost clone forgotten, and paid again. */
+const purposeOf = ({ name, size, lastModified }: File) => `voice-clone_${name} ${size} ${lastModified}`
 
 /**
  * The service's key of the recording. It makes one voice of each, so a clone whose answer was lost is asked for with the
  * same one and isn't paid twice, also under a corrected name.
  */
-async function uploaded(recording: File) {
-  const lost = lostPurchase(CLONING)
-  if (lost.recording === traitsOf(recording)) return textOf(lost.sample_key)
-  return studioClient.upload(await convertCloneSample(recording))
-}
+const uploaded = async (recording: File) =>
+  openRequests.find(purposeOf(recording))?.about ??
+  studioClient.upload(await convertCloneSample(recording))
 
 export type CloneResult = Pick<PublicVoice, 'id' | 'name' | 'intro' | 'type'>
 
@@ -62,14 +57,15 @@ export function useCloning(catalogue: Catalogue) {
     if (recording.size > LARGEST_VOICE_SAMPLE) return showToast('文件超过 10MB 限制', 'error')
     showToast('正在上传音频…', 'info')
     const sample_key = await uploaded(recording)
-    const key = openRequests.open(CLONING, JSON.stringify({ recording: traitsOf(recording), sample_key }))
+    const purpose = purposeOf(recording)
+    const key = openRequests.open(purpose, sample_key)
     const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
     const id = await studioClient.clone(voice, key).catch((failure) => {
       if (!(failure instanceof Refusal)) throw new Error(MAYBE_PAID)
-      openRequests.close(CLONING)
+      openRequests.close(purpose)
       throw failure
     })
-    openRequests.close(CLONING)
+    openRequests.close(purpose)
     showToast('克隆任务已提交，正在生成（10~30秒）…', 'info')
     const item = await finishedJob(id)
     if (!item) return
