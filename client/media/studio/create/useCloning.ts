@@ -23,8 +23,7 @@ const purposeOf = ({ name, size, lastModified }: File) => `voice-clone_${name} $
  * same one and isn't paid twice, also under a corrected name.
  */
 const uploaded = async (recording: File) =>
-  openRequests.find(purposeOf(recording))?.about ??
-  studioClient.upload(await convertCloneSample(recording))
+  openRequests.find(purposeOf(recording))?.about ?? studioClient.upload(await convertCloneSample(recording))
 
 export type CloneResult = Pick<PublicVoice, 'id' | 'name' | 'intro' | 'type'>
 

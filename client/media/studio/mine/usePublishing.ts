@@ -1,15 +1,12 @@
 import { reactive } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/chat/publicVoice.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { openRequests } from '../../../shell/requests/openRequests.ts'
 import { perhapsPublicText } from '../../../shell/requests/replies.ts'
 import type { Catalogue } from '../browse/useCatalogue.ts'
 import { agreesToPublish, creatorName, fetchProfilePhone } from '../creator.ts'
 import { studioClient, toastAfter } from '../studioClient.ts'
 import type { VoiceSlot } from '../voiceSlots.ts'
 import type { Shelf } from './useShelf.ts'
-
-const PUBLISHING = 'voice-publishing'
 
 interface PublishForm {
   isOpen: boolean
@@ -32,10 +29,7 @@ export async function publishVoice(
       showToast('请填写音色名字', 'error')
       return
     }
-    // The same key until an answer comes: the service then renames what it has published instead of adding to it
-    const key = openRequests.open(PUBLISHING, texts.desc)
-    const id = await studioClient.publish({ name, creator: creatorName(), ...texts }, key)
-    openRequests.close(PUBLISHING)
+    const id = await studioClient.publish({ name, creator: creatorName(), ...texts })
     form.isOpen = false
     return id
   } catch (failure) {
