@@ -68,7 +68,8 @@ export function providePrivateChat(arrived: Agent) {
   const loadHistory = () => void history.loadPrivateHistory(chat.agent.value.name)
   loadHistory()
   useReturn(() => {
-    loadHistory() // The agent knows of the talk elsewhere what this list holds
+    // The agent knows of the talk elsewhere what this list holds. An edit stands in its row, which may go
+    if (chat.editedId.value === undefined) loadHistory()
     void autoReadStore.hydrateFromBackend(agentStore.getAgentById(chat.chatKey)?.id)
   })
   void chat.loadRelationship(chat.chatKey)

@@ -19,7 +19,7 @@ const NEXT_LOOK_MS = 500
 const MORE_LOOKS = 10
 
 /** What the agent says unasked while the chat is open. Nothing here tells of a failure: the next occasion asks again. */
-export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState, greets: boolean) {
+export function useUnprompted({ chatKey, agent, history, isReplying, editedId }: ChatState, greets: boolean) {
   const { messages } = history
   /** Shown as a preview before it becomes a message. */
   const proactiveLine = ref('')
@@ -96,8 +96,9 @@ export function useUnprompted({ chatKey, agent, history, isReplying }: ChatState
 
   async function pollFollowUp() {
     const { fired } = recordOf(await apiClient.getFollowup(chatKey).catch(() => undefined))
-    // The talk may also have gone on elsewhere, beside a page that stays in view
-    if (fired || !document.hidden) await history.loadPrivateHistory(agent.value.name)
+    // The talk may also have gone on elsewhere, beside a page that stays in view. An edit stands in its row, which may go
+    const mayLook = !document.hidden && editedId.value === undefined
+    if (fired || mayLook) await history.loadPrivateHistory(agent.value.name)
   }
 
   useEvery(CHECK_MS, () => void runProactiveCheck())
