@@ -118,16 +118,20 @@ test.each([
   }
 })
 
-test("a device's own backup brings back the cleared beginning of a group chat, but no message deleted from it since", () => {
+test("a device's own backup brings back a cleared group chat, but no message deleted from one since", () => {
   const groupOf = (...messages: object[]) => JSON.stringify([{ id: 'g1', messages }])
-  const backedUp = groupOf(said('零', 0), said('一', 1), said('二', 2), said('三', 3))
-  const left = () => localStorage.getItem('wx_zq_groups')
+  const all = [said('零', 0), said('一', 1), said('二', 2), said('三', 3)]
+  const backedUp = groupOf(...all)
+  const restoredFrom = (device: string, here: string) => {
+    localStorage.setItem('wx_zq_groups', here)
+    importLocalSettings({ [DEVICE_KEY]: device, wx_zq_groups: backedUp })
+    return localStorage.getItem('wx_zq_groups')
+  }
   localStorage.setItem(DEVICE_KEY, 'phone')
-  localStorage.setItem('wx_zq_groups', groupOf(said('一', 1), said('三', 3)))
-  importLocalSettings({ [DEVICE_KEY]: 'phone', wx_zq_groups: backedUp })
-  expect(left()).toBe(groupOf(said('零', 0), said('一', 1), said('三', 3)))
-  importLocalSettings({ [DEVICE_KEY]: 'tablet', wx_zq_groups: backedUp })
-  expect(left()).toBe(backedUp)
+  const left = groupOf(said('一', 1), said('三', 3))
+  expect(restoredFrom('phone', left)).toBe(left)
+  expect(restoredFrom('tablet', left)).toBe(backedUp)
+  expect(restoredFrom('phone', groupOf(said('四', 4)))).toBe(groupOf(...all, said('四', 4)))
 })
 
 test('the backup password outlives a new account name, and never lies in the plain storage', async () => {

@@ -23,10 +23,12 @@ function timed(list: Fields[]) {
   })
 }
 
-/** Of a chat that this device itself has backed up, only the beginning can be missing unless it was deleted since. */
+/** `isOwn`: what is missing of a chat that this device has backed up was deleted here; a backup brings back a cleared one. */
 function unitedMessages(here: Fields[], there: Fields[], isOwn: boolean): Fields[] {
   const counts = new Map<string, number>()
   for (const message of here) counts.set(nameOf(message), (counts.get(nameOf(message)) ?? 0) + 1)
+  const last = there.at(-1)
+  if (isOwn && last && counts.has(nameOf(last))) return here
   const [first] = timed(here)
   const missing = timed(there).filter(({ message, time }) => {
     const left = counts.get(nameOf(message)) ?? 0
