@@ -273,3 +273,18 @@ test.each([
   await wait(2700)
   expect([toasts(), localStorage.getItem('rerev_sound')]).toEqual([[toast], left])
 })
+
+test.each([
+  ['wipes the device once the service is back, when the account is gone', false, null],
+  ['changes nothing when the account is still there', true, '1'],
+])('a deletion without an answer %s', async (_, logged_in, left) => {
+  localStorage.setItem('rerev_sound', '1')
+  vi.spyOn(location, 'reload').mockImplementation(() => {})
+  const service = fakeService({ 'POST /api/user/delete-account': offline, 'GET /api/server/status': offline })
+  await open()
+  const deletion = answering(deleteAccount(deletionTexts), true, true)
+  await wait(20_000)
+  service.answer({ 'POST /api/user/delete-account': { ok: true }, 'GET /api/server/status': { logged_in } })
+  await Promise.all([deletion, wait(10_000)])
+  expect(localStorage.getItem('rerev_sound')).toBe(left)
+})

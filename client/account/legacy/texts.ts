@@ -28,6 +28,7 @@ export const deletionTexts: DeletionTexts = {
   deleted: '账号已注销，本机数据已清除',
   reloadAfterMs: 900,
   refused: '注销失败：服务器暂未支持，请联系客服',
+  unreachable: '注销失败：网络错误，请联系客服',
 }
 
 const passwordOrCode = { password: true, placeholder: '备份密码 / 恢复码' }

@@ -1,10 +1,11 @@
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { tabStorage } from '../../kit/storage.ts'
+import { sleep } from '../../kit/time.ts'
 import { eraseOwner } from '../../shell/app/changeOwner.ts'
 import { closePage } from '../../shell/app/liveTab.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { authHeaders } from '../../shell/requests/loginTokens.ts'
-import { raw, slow } from '../../shell/requests/requestTable.ts'
+import { askOnce, raw, slow } from '../../shell/requests/requestTable.ts'
 
 export interface DeletionTexts {
   question: string
@@ -13,18 +14,37 @@ export interface DeletionTexts {
   reloadAfterMs: number
   /** Where the service gives no reason. */
   refused: string
+  unreachable: string
 }
 
 const RELOAD_AFTER_WARNING_MS = 2600
-/** The chats on this device go with the answer, too. */
-const MAYBE_DELETED = '没有收到回复，账号可能已经注销。请再点一次「注销账号」确认，并清除本机数据'
+const NEXT_LOOK_MS = 3000
 
-/** The token names the account also once its login is deleted, should the first answer get lost. */
-const send = raw((path: string) => ['POST', path, { confirm: true }, authHeaders()], slow)
+type Login = ReturnType<typeof authHeaders>
 
-async function confirmed(path: string) {
-  const response = await send(path)
+const send = raw((path: string, login: Login) => ['POST', path, { confirm: true }, login], slow)
+
+async function confirmed(path: string, login = authHeaders()) {
+  const response = await send(path, login)
   return { isOk: response.ok, reply: recordOf(await response.json().catch(() => undefined)) }
+}
+
+/**
+ * The answer to the deletion, however long the connection is gone; undefined when the account is still there. A login
+ * ends with its account, but its token still names it: only then is the deletion asked for again.
+ */
+async function lostAnswer(login: Login) {
+  showToast('没有收到回复，正在确认账号是否已经注销…')
+  for (;;) {
+    try {
+      const { logged_in } = await askOnce('GET', '/api/server/status', undefined, login)
+      if (logged_in === true) return undefined
+      if (logged_in === false) return await confirmed('/api/user/delete-account', login)
+    } catch {
+      // Asked again until the service can be reached
+    }
+    await sleep(NEXT_LOOK_MS)
+  }
 }
 
 /** Returns why the service couldn't wipe this device's data; undefined on success. */
@@ -50,8 +70,9 @@ export async function deleteAccount(texts: DeletionTexts) {
   if (!(await askConfirm(texts.question, { ...warning, title: '注销账号' }))) return
   if (!(await askConfirm('最后确认：注销后无法登录、无法恢复。', { ...warning, title: '最后确认' }))) return
 
-  const answer = await confirmed('/api/user/delete-account').catch(() => undefined)
-  if (!answer) return showToast(MAYBE_DELETED, 'error')
+  const login = authHeaders()
+  const answer = await confirmed('/api/user/delete-account', login).catch(() => lostAnswer(login))
+  if (!answer) return showToast(texts.unreachable, 'error')
   const { isOk, reply } = answer
   if (!isOk || !(reply.ok || reply.success)) return showToast(textOf(reply.error) || texts.refused, 'error')
 

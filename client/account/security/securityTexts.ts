@@ -26,4 +26,5 @@ export const deletionTexts: DeletionTexts = {
   deleted: '账号已注销',
   reloadAfterMs: RELOAD_AFTER_MS,
   refused: '注销失败，请联系客服',
+  unreachable: '注销失败，请联系客服',
 }
