@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
 import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import { daysLabel, lastChatText } from './labels.ts'
@@ -67,6 +68,18 @@ test('a switch whose answer got lost is not called off while nobody can look, si
   service.answer({ 'GET /api/proactive/status': { agents: [{ ...lan, enabled: true }] } })
   await tap('重试')
   expect(isOn('阿岚')).toBe('true')
+})
+
+test('switching off anew after a lost answer is no repeat: another device may have switched it on meanwhile', async () => {
+  const { service, tap, wait } = await open({ agents: [{ ...agents[1], enabled: true }] })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  service.answer({ 'POST /api/proactive/settings': offline })
+  await tap('阿岚')
+  await wait(9000)
+  await tap('阿岚')
+  await wait(9000)
+  const keys = service.sent('POST */settings').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([6, 2])
 })
 
 test('a switch tapped by mistake stays off, though its "on" gets through only at the second try', async () => {

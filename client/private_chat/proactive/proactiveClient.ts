@@ -5,7 +5,7 @@ import {
   scheduledTaskOf,
 } from '../../../contract/chat/proactive.ts'
 import { listOf, recordOf } from '../../../contract/fields.ts'
-import { at, checked } from '../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
 
 interface NewTask {
   time: string
@@ -21,6 +21,7 @@ export const proactiveClient = {
     'POST',
     '/api/proactive/settings',
     settings,
+    carriedOutAnew(),
   ]),
 
   schedule: checked(

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../../shell/requests/replies.ts'
-import { checked } from '../../../shell/requests/requestTable.ts'
+import { carriedOutAnew, checked } from '../../../shell/requests/requestTable.ts'
 
 const safetyClient = {
   report: checked(recordOf, (content: string) => [
@@ -9,7 +9,7 @@ const safetyClient = {
     '/api/safety/report',
     { content, reason: 'AI回复不当' },
   ]),
-  appeal: checked(recordOf, () => ['POST', '/api/safety/appeal']),
+  appeal: checked(recordOf, () => ['POST', '/api/safety/appeal', undefined, carriedOutAnew()]),
 }
 
 const textFor = (failure: unknown, refused: string) =>
