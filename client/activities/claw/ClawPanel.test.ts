@@ -62,6 +62,17 @@ test.each([
   expect(service.sent('POST */claw/claim')).toEqual([])
 })
 
+test('a machine that comes to the front again aims at the next toy when another device has caught this one', async () => {
+  const { service, page, wait } = await openMachine({
+    'GET */claw-config': { success: true, prizes: [prize, { ...prize, name: '小狗' }] },
+  })
+  expect(page.find('.clawcap-target').text()).toBe('小熊')
+  service.answer({ 'POST */claw/play': { success: true, mode: 'target', target_index: 1 } })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await wait(100)
+  expect(page.find('.clawcap-target').text()).toBe('小狗')
+})
+
 test('coins whose answer was lost are told as inserted', async () => {
   const { service, tap, toasts } = await openMachine({
     'GET */claw-config': { success: true, config: { cost: 10 }, prizes: [prize] },

@@ -3,6 +3,7 @@ import { nextTick, type Ref, reactive, ref, shallowRef } from 'vue'
 import { type Fields, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLatest } from '../../kit/useLatest.ts'
+import { useReturn } from '../../kit/useReturn.ts'
 import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { authFetch } from '../../shell/requests/authFetch.ts'
@@ -203,6 +204,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   void opening.load(loadClawConfig, loadClawCounts, loadBalance)
   void claimAgain()
+  useReturn(previewClawTarget) // Another device may have caught the target at which this one aims
 
   return {
     config,
