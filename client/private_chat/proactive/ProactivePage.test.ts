@@ -139,6 +139,23 @@ test('a task for a character that another device has switched off says that it w
   expect(toasts().at(-1)).toBe('自主发言现在关着，打开后才会发送')
 })
 
+test('a task whose answer got lost stands in the list, so that it is not sent unseen', async () => {
+  const { service, page, tap, wait } = await open({ agents: [{ ...agents[1], enabled: true }] })
+  await tap('定时任务')
+  await tap('＋ 添加定时任务')
+  await page.get('[type="time"]').setValue('09:30')
+  await page.get('textarea').setValue('早安')
+  service.answer({
+    'POST */schedule/a1/task': offline,
+    'GET */schedule/a1': {
+      tasks: [{ id: 1, time: '09:30', content: '早安', status: 'pending', user_added: true }],
+    },
+  })
+  await tap('确定')
+  await wait(4000)
+  expect(page.find('.task').text()).toContain('早安')
+})
+
 test('a permission that the phone reports missing leads to its settings and the guide', async () => {
   const { page, tap, wait, bridge } = await open()
   expect(page.text()).not.toContain('后台权限')
