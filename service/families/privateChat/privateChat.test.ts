@@ -70,6 +70,20 @@ test('a picture goes with its private chat, whether that is cleared or its chara
   expect(kept()).toBe(0)
 })
 
+test('the chat of a deleted character that is made anew doesn’t come back from another device', async () => {
+  const { call, tell, copy } = talk()
+  const said = (id: number, content: string): CopiedMessage => ({ id, ts: id / 1000, role: 'user', content })
+  const [old, removed] = [said(5000, '旧的'), said(6000, '撤回的')]
+  await tell([old, removed])
+  await tell([], { removed: [removed.id] })
+  for (const fresh of [said(3000, '新的'), said(4000, '更新的')]) {
+    await call('/api/agent/profile/delete', { agentId: 'a1' })
+    await call('/api/agent/profile/save', { agent: { id: 'a1', name: '晚' } })
+    expect(await tell([old, removed, fresh])).toMatchObject({ refused: [old.id, removed.id] })
+    expect(await copy()).toMatchObject([fresh])
+  }
+})
+
 test("a model's pieces are passed on, and a repeated send is answered and charged once", async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/你好/, { content: '晚上好。今天怎么样？' }, { chunkSize: 3 })

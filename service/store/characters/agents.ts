@@ -1,4 +1,5 @@
 import type { Agent } from '../../../contract/characters/agent.ts'
+import { endedCharacters } from '../archive/endedCharacters.ts'
 import type { Store } from '../store.ts'
 import { type CharacterRow, characterRows } from './characterRows.ts'
 
@@ -41,7 +42,9 @@ export function agents(store: Store) {
     /** Replaces the record whole; messages and memory stay. Gives the id of the character's row. */
     save: (account: number, agent: Agent, now: number) =>
       store.transaction(() => {
+        const isNew = !row(account, agent.id)
         const character = shared.ensureExact(account, agent.id, now)
+        if (isNew) store.use(endedCharacters).keepChatRemoved(account, agent.id, character)
         save.run(character, JSON.stringify(agent))
         shared.touch(character, now)
         return character
