@@ -105,8 +105,13 @@ test('an entry leaves the list with its last service, and stays when the stop is
   expect([state.items.value.length, toasts()]).toEqual([1, ['取消失败']])
 
   service.answer({ 'POST /api/services/stop': { success: true } })
+  const slow = heldAnswer()
+  service.answer({ 'GET /api/services/active': slow.answer })
+  const late = state.load()
   await state.stop(item, 'life')
-  expect(state.items.value).toHaveLength(1)
+  slow.give({ success: true, items: [entry('lin')] })
+  await late
+  expect(state.items.value.map(({ services }) => services.life)).toEqual([false])
   await state.stop(item, 'moments')
   expect(state.items.value).toEqual([])
 })

@@ -45,11 +45,13 @@ export function usePaidServices(texts = accountTexts) {
   const lastSweep = ref<{ count: number; at: string }>()
   const openRequests = ref(0)
   const loadState = ref<'loading' | 'failed' | 'loaded'>('loading')
+  let stops = 0
 
   async function load() {
+    const before = stops
     const reply = await servicesClient.active().catch(() => undefined)
     loadState.value = reply ? 'loaded' : 'failed'
-    if (!reply) return // The list stays as it was
+    if (!reply || stops !== before) return // The list stays: it may be newer
     items.value = listOf(reply.items, paidServiceItemOf).filter(({ agent_id }) => !isHiddenAgent(agent_id))
     for (const kind of paidServiceKinds)
       prices.value[kind] = numberOf(recordOf(reply.prices)[kind], prices.value[kind])
@@ -67,6 +69,7 @@ export function usePaidServices(texts = accountTexts) {
 
   /** Looks the entry up by id, since the list may have been reloaded meanwhile. */
   function markOff(id: string, kinds: readonly PaidServiceKind[]) {
+    stops++
     const item = items.value.find(({ agent_id }) => agent_id === id)
     if (!item) return
     for (const kind of kinds) item.services[kind] = false
