@@ -241,6 +241,29 @@ test.each([
   expect(service.sent('POST */lottery/spin')).toHaveLength(2)
 })
 
+test('a purchase whose answer was lost is not paid again after another item was bought', async () => {
+  const items = [1, 2].map((id) => ({ id, type: 'star', name: `第${id}袋`, cost: 20, stock: 5 }))
+  const route = 'POST */activities/exchange'
+  const { service, open, page, tap, toasts } = await openCentre({
+    'GET */exchange-goods': { success: true, items },
+    [route]: offline,
+  })
+  await open('积分商城')
+  async function buy(name: string) {
+    await page.find(`[aria-label="${name}"] button`).trigger('click')
+    await open('确认兑换')
+  }
+  await buy('第1袋')
+  expect(toasts().join()).toContain('可能已经付了')
+  await tap('取消')
+  service.answer({ [route]: { success: true } })
+  await buy('第2袋')
+  await buy('第1袋')
+  const [lost, other, again] = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(again).toBe(lost)
+  expect(other).not.toBe(lost)
+})
+
 test.each([
   { wish: 'a draw', route: 'POST */lottery/spin', taps: ['wheel', '积分 / 次'] },
   { wish: 'a purchase', route: 'POST */activities/exchange', taps: ['积分商城', '兑换', '确认兑换'] },
@@ -264,28 +287,6 @@ test.each([
   expect(lost).toBeTruthy()
   expect(repeated).toBe(lost)
   expect(next).not.toBe(lost)
-})
-
-test('a purchase whose answer was lost is not paid again after another item was bought', async () => {
-  const items = [1, 2].map((id) => ({ id, type: 'star', name: `第${id}袋`, cost: 20, stock: 5 }))
-  const route = 'POST */activities/exchange'
-  const { service, open, page, tap } = await openCentre({
-    'GET */exchange-goods': { success: true, items },
-    [route]: offline,
-  })
-  await open('积分商城')
-  async function buy(name: string) {
-    await page.find(`[aria-label="${name}"] button`).trigger('click')
-    await open('确认兑换')
-  }
-  await buy('第1袋')
-  await tap('取消')
-  service.answer({ [route]: { success: true } })
-  await buy('第2袋')
-  await buy('第1袋')
-  const [lost, other, again] = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
-  expect(again).toBe(lost)
-  expect(other).not.toBe(lost)
 })
 
 test('a chat card whose start got no answer is shown as running, since its time runs', async () => {

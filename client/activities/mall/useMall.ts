@@ -4,7 +4,8 @@ import { listOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { openRequests } from '../../shell/requests/openRequests.ts'
+import { MAYBE_PAID, openRequests } from '../../shell/requests/openRequests.ts'
+import { failureText } from '../../shell/requests/replies.ts'
 import { accepted, cloud, postKept, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 import type { ChatCards } from './useChatCards.ts'
@@ -48,7 +49,9 @@ export function useMall(
         cloud('/api/activities/exchange'),
         purposeOf(chosen.value),
         jsonPost({ goods_id: id, count: 1 }),
-      )
+      ).catch((failure) => {
+        throw new Error(`${failureText(failure, '网络错误')}，${MAYBE_PAID}`)
+      })
       if (!(await accepted(sent, '兑换失败'))) return void loadBalance() // A time-out can follow the charge
       chosen.value = undefined
       if (type === 'chatcard') {
