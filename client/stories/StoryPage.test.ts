@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { listOf, recordOf } from '../../contract/fields.ts'
 import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
 import { dataLines, fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
@@ -291,6 +292,21 @@ test.each([
     expect([texts()?.at(-1), page.state.input]).toEqual(['船来了', waiting])
   },
 )
+
+test('a name that is typed back after a save without an answer is stored', async () => {
+  const { page, service } = await openStory(() => dataLines([]))
+  const cast = [{ name: '阿婆', avatar: '🫖', persona: '' }]
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, cast } }, 'POST */cast': offline })
+  await page.loadStory('a')
+  page.joined.openCastEditor?.()
+  const [row] = page.castEditor.edit.rows
+  for (const name of ['王婆', '阿婆']) {
+    Object.assign(row ?? {}, { name })
+    await page.castEditor.saveCastEdit()
+  }
+  const names = service.bodies('POST */cast').map(({ cast: sent }) => recordOf(listOf(sent)[0]).name)
+  expect(names).toEqual(['王婆', '阿婆'])
+})
 
 test('what was bought or taken back without an answer is shown as done', async () => {
   const { page, wait, texts, toasts, service } = await openStory(() => dataLines([]))

@@ -2,7 +2,7 @@
 import { reactive } from 'vue'
 import { copyOf } from '../../kit/edits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { refusalText } from '../../shell/requests/replies.ts'
+import { Refusal, refusalText } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { storyClient } from '../storyClient.ts'
 import { defaultAvatar, PLAIN_AVATAR, randomCastName } from './castNaming.ts'
@@ -66,6 +66,8 @@ export function useCastEditor({ state, panels, joined, closeSheets, patchStory }
       if (state.story?.id === id) panels.castEditor = false
       showToast('名字和头像改好了，下一轮就按新的叫', 'success')
     } catch (failure) {
+      // The new names may be stored, so that the old ones are a change, too
+      if (!(failure instanceof Refusal)) before = { rows: [], player: { name: '', avatar: '' } }
       showToast(refusalText(failure, '没保存上，检查网络再试'), 'error')
     } finally {
       edit.isSaving = false
