@@ -68,7 +68,7 @@ test.each([
   expect(texts()).toEqual(['上船'])
   await wait(100)
   expect(service.bodies('POST */stream')).toEqual([
-    { message: '上船', reuse_last_user: true, director: false, attach: '', guide: '短一点' },
+    { message: '上船', reuse_last_user: true, director: false, turn_id: '', attach: '', guide: '短一点' },
   ])
   expect(JSON.stringify(toasts())).toContain(text)
   expect(texts()).toEqual(['上船', '旧的回答'])

@@ -174,7 +174,8 @@ export function storyOf(value: unknown): StoryRecord | undefined {
     chapter_end: end?.type === 'chapter_end' ? end : undefined,
     finale: finaleOf(story.finale),
     turn_count: optionalNumber(story.turn_count),
-    turn_id: optionalText(story.turn_id),
+    // Empty before the first turn, and compared by the service like any other
+    turn_id: textOf(story.turn_id),
     cast: castOf(story.cast),
     world: worldOf(story.world),
     god: godOf(story.god),
