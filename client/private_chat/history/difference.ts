@@ -20,7 +20,9 @@ export function askedRange(local: PrivateMessage[]) {
   const open = local.findIndex(({ instead, isOld }) => instead || isOld)
   const start = Math.min(open < 0 ? Infinity : open, local.length - COMPARED_END)
   const from = local[start]?.id
-  return from ? { from, sum: local.slice(0, start).reduce((sum, { id }) => sum + (id % ID_DIGEST), 0) } : {}
+  if (!from) return {}
+  const sent = local.slice(0, start).filter(({ isUnsent }) => !isUnsent) // The service has no others
+  return { from, sum: sent.reduce((sum, { id }) => sum + (id % ID_DIGEST), 0) }
 }
 
 /** The received messages that the list lacks. One without a time is known by its text. */

@@ -114,6 +114,14 @@ test('a removed message stays away, also while the service has not heard of it',
   expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed: [2000] })
 })
 
+test('a message that was never sent does not make the service send a long chat whole each time', async () => {
+  const sent = Array.from({ length: 202 }, (_, place) => ({ ...said('好', 5 + place), id: 5000 + place }))
+  const unsent = { ...said('没发出去', 1, 'user'), id: 1000, isUnsent: true }
+  const { service } = await open([unsent, ...sent])
+  const [asked] = service.sent('GET /api/agent/history')
+  expect(asked?.query.get('sum')).toBe(String(5000 + 5001))
+})
+
 test('pushed messages come once each: by their time, or by their text when they have none', async () => {
   const weekly = [said('周一好', '20260105_090000_000000'), said('周一好', '20260112_090000_000000')]
   const untimed = [said(' 在吗 '), said('看 ![img](/a.png)'), said('看 ![img](/a.png)')]
