@@ -147,12 +147,23 @@ test('a chat that comes to the front again goes on from what another device has 
   expect(autoReadStore.isAutoRead(id)).toBe(false)
 })
 
-test('a chat that stays in view learns what was said on another device', async () => {
-  const { service, texts, wait } = await openChat()
+test('a chat that stays in view learns what was said on another device, and leaves a reader further up alone', async () => {
+  const { chat, service, texts, wait } = await openChat()
   const elsewhere = { id: 5000, ts: 5, role: 'user', content: '明天去看海' }
   service.answer({ 'GET /api/agent/history': { messages: [elsewhere], isWriting: false } })
-  await wait(61_000)
-  expect(texts()).toEqual(['明天去看海'])
+  await wait(1000)
+  chat.view.isNearEnd.value = false
+  await wait(60_000)
+  expect([texts(), chat.view.isNearEnd.value]).toEqual([['明天去看海'], false])
+})
+
+test('a reply that is arriving is not fetched a second time when the chat comes to the front again', async () => {
+  const { chat, service, wait } = await openChat()
+  chat.history.append({ role: 'assistant', content: '一。', instead: [] })
+  const looks = service.sent('GET /api/agent/history').length
+  document.dispatchEvent(new Event('visibilitychange'))
+  await wait(100)
+  expect(service.sent('GET /api/agent/history')).toHaveLength(looks)
 })
 
 test('a cut stream keeps the text and the pictures that came', async () => {

@@ -65,11 +65,9 @@ export function providePrivateChat(arrived: Agent) {
   const { history } = chat
   provide(chatKey, chat)
 
-  const loadHistory = () => void history.loadPrivateHistory(chat.agent.value.name)
-  loadHistory()
+  void history.loadPrivateHistory(chat.agent.value.name)
   useReturn(() => {
-    // The agent knows of the talk elsewhere what this list holds. An edit stands in its row, which may go
-    if (chat.editedId.value === undefined) loadHistory()
+    void chat.catchUp() // The agent knows of the talk elsewhere what this list holds
     void autoReadStore.hydrateFromBackend(agentStore.getAgentById(chat.chatKey)?.id)
   })
   void chat.loadRelationship(chat.chatKey)

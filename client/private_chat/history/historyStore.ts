@@ -108,6 +108,8 @@ function createHistory(agentId: string) {
     messages,
     nextTime,
     isReplyDue: service.isReplyDue,
+    /** Bubbles of a reply stand there already, and its end is on the way. */
+    isArriving: () => service.arriving.size > 0,
     has: (wanted: number | undefined) => messages.value.some(({ id }) => id === wanted),
 
     /** Shows the stored list at once, and makes it one with the service's when that has come. */

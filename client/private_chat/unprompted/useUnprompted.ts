@@ -94,11 +94,18 @@ export function useUnprompted({ chatKey, agent, history, isReplying, editedId }:
     else if (looksLeft > 0) greetingTimer.start(NEXT_LOOK_MS, () => greetWhenLoaded(looksLeft - 1))
   }
 
+  /**
+   * Fetches what was said or removed on other devices meanwhile. It waits for an edit, which stands in its row and may go
+   * with it, and for the end of a reply that is arriving, which would stand there twice.
+   */
+  async function catchUp() {
+    if (document.hidden || history.isArriving() || editedId.value !== undefined) return
+    await history.loadPrivateHistory(agent.value.name)
+  }
+
   async function pollFollowUp() {
     const { fired } = recordOf(await apiClient.getFollowup(chatKey).catch(() => undefined))
-    // The talk may also have gone on elsewhere, beside a page that stays in view. An edit stands in its row, which may go
-    const mayLook = !document.hidden && editedId.value === undefined
-    if (fired || mayLook) await history.loadPrivateHistory(agent.value.name)
+    await (fired ? history.loadPrivateHistory(agent.value.name) : catchUp())
   }
 
   useEvery(CHECK_MS, () => void runProactiveCheck())
@@ -107,5 +114,5 @@ export function useUnprompted({ chatKey, agent, history, isReplying, editedId }:
     if (greets) greetingTimer.start(FIRST_LOOK_MS, () => greetWhenLoaded(MORE_LOOKS))
   })
 
-  return { proactiveLine, loadProactiveSwitch }
+  return { proactiveLine, loadProactiveSwitch, catchUp }
 }
