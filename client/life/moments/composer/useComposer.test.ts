@@ -20,6 +20,26 @@ test('a post with a picture whose answer was lost is published once, and anew wh
   expect(new Set(keys).size).toBe(2)
 })
 
+test('a post that is out although its answer was lost is told as published', async () => {
+  const post = (id: string) => ({ id, author: 'user', content: '晚霞' })
+  const service = fakeService({ 'GET /api/moments/feed': { success: true, feed: [post('1')] } })
+  const { state, wait, toasts } = await mountComposable(useComposer)
+  async function publish(feed: object[]) {
+    service.answer({
+      'POST /api/moments/user-post': () => {
+        service.answer({ 'GET /api/moments/feed': { success: true, feed } })
+        offline()
+      },
+    })
+    void state.publish()
+    while (state.isPosting.value) await wait(100)
+    return toasts().at(-1)
+  }
+  state.text.value = '晚霞'
+  expect(await publish([post('1')])).toContain('可能已经公开了')
+  expect(await publish([post('1'), post('2')])).toContain('已发布')
+})
+
 test('nobody is announced under a post that only the user can see', async () => {
   fakeService({ 'POST /api/moments/user-post': { success: true } })
   const { state, toasts } = await mountComposable(useComposer)

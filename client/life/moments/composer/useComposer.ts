@@ -1,14 +1,16 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { type MomentVisibility, momentLimits } from '../../../../contract/characters/moments.ts'
+import { type MomentVisibility, momentLimits, USER } from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
 import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { perhapsPublicText, refusalText } from '../../../shell/requests/replies.ts'
+import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { momentsClient } from '../momentsClient.ts'
+import { PAGE_SIZE } from '../useFeed.ts'
 
 /** The service takes 20 MB at once, which a few photos of a phone's camera exceed. */
 const LARGEST_UPLOAD = 19_000_000
@@ -73,6 +75,14 @@ export function useComposer() {
     pictures.value = pictures.value.toSpliced(place, 1)
   }
 
+  const ownPosts = async () => (await momentsClient.feed(USER, 0, PAGE_SIZE)).posts
+  const earlierPosts = ownPosts().catch(() => [])
+  /** Only the answer may have been lost. Who made the post private then would have a public one besides. */
+  async function isOut(content: string) {
+    const earlier = new Set((await earlierPosts).map(({ id }) => id))
+    return (await ownPosts()).some((post) => post.content === content && !earlier.has(post.id))
+  }
+
   async function publish() {
     if (isEmpty.value) return false
     const draft = {
@@ -85,12 +95,10 @@ export function useComposer() {
     const isPrivate = draft.visibility === 'only_user'
     const sentKey = key
     const isPublished = await write(
-      async () =>
-        momentsClient.publish(
-          draft,
-          await withinUploadLimit(pictures.value.map(({ file }) => file)),
-          sentKey,
-        ),
+      async () => {
+        const files = await withinUploadLimit(pictures.value.map(({ file }) => file))
+        await sentSurely(momentsClient.publish(draft, files, sentKey), () => isOut(draft.content))
+      },
       (failure) => {
         // The user must not take it for unseen while the characters already read it
         const maybePublic = isPrivate ? undefined : perhapsPublicText(failure)
