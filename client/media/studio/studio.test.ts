@@ -3,7 +3,6 @@ import { voiceCatalogueOf } from '../../../contract/chat/publicVoice.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
-import { question } from '../../shell/notices/notices.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type FakeRoutes, fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
@@ -176,27 +175,28 @@ test('a clone whose answer was lost is asked for with the same upload, also rena
   expect(await sampleOf(second, '河边')).toBe('sample3')
 })
 
-test('a voice whose publishing got no answer is published as the same one, until the user has deleted what stood there', async () => {
-  const { design, catalogue, service, wait } = await openStudio({
+test('a voice whose publishing got no answer is published once, also after another one, and anew when it was taken back', async () => {
+  const { design, service, wait } = await openStudio({
     'POST */voice-design': () => speech(),
     'POST */publish': offline,
-    'DELETE */voices/v1': { status: 'ok' },
   })
-  design.description.value = '温柔'
-  await Promise.all([design.generateVoiceDesign(), wait(100)])
-  async function keyOfPublishing() {
+  async function keysOfPublishing(desc: string) {
+    const before = service.sent('POST */publish').length
+    design.clearStage()
+    design.description.value = desc
+    await Promise.all([design.generateVoiceDesign(), wait(100)])
     design.openForm(design.publishForm)
     await Promise.all([design.publishTake(), wait(20_000)])
-    return service.sent('POST */publish').at(-1)?.headers.get('Idempotency-Key')
+    const sent = service.sent('POST */publish').slice(before)
+    return [...new Set(sent.map(({ headers }) => headers.get('Idempotency-Key')))]
   }
-  const key = await keyOfPublishing()
-  expect(await keyOfPublishing()).toBe(key)
-  const published = { ...voice('v1'), status: 'ready', error: '', is_mine: true, download_count: 0 }
-  const deleting = catalogue.deleteVoice(published)
-  await wait(100)
-  question.answer(true)
-  await Promise.all([deleting, wait(100)])
-  expect(await keyOfPublishing()).not.toBe(key)
+  const [lost] = await keysOfPublishing('温柔')
+  await keysOfPublishing('磁性')
+  service.answer({
+    'POST */publish': { status: 'ok', id: 'v1' },
+    'GET /api/mimo-tts/voices': { status: 'ok', items: [{ ...voice('v1'), status: 'unlisted' }] },
+  })
+  expect(await keysOfPublishing('温柔')).toEqual([lost, expect.not.stringMatching(String(lost))])
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {

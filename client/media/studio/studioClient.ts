@@ -19,14 +19,6 @@ interface NewVoice {
   creator: string
 }
 
-const PUBLISHING = 'voice-publishing'
-
-/** Whoever sees what was published, takes it back and publishes again wants it to stand there anew. */
-function takeBack(request: () => Promise<unknown>, fallback: string) {
-  openRequests.close(PUBLISHING)
-  return accepted(request(), fallback)
-}
-
 export const studioClient = {
   catalogue: () => accepted(apiClient.mimoVoices(), '声音服务器没有返回数据').then(voiceCatalogueOf),
   optimize: async (desc: string, key: string) =>
@@ -37,20 +29,28 @@ export const studioClient = {
     const reply: unknown = await new Response(body).json().catch(() => undefined)
     throw new Refusal(reply)
   },
-  /** The same key until an answer comes: the service then renames what it has published instead of adding to it. */
-  async publish(voice: NewVoice & { desc: string }) {
-    const key = openRequests.open(PUBLISHING, voice.desc)
-    const { id } = await accepted(apiClient.mimoVoiceDesignPublish(voice, key), '发布失败')
-    openRequests.close(PUBLISHING)
-    return idOf(id)
+  /**
+   * The same key until an answer comes: the service then renames what it has published instead of adding to it. What was
+   * taken back since is published anew.
+   */
+  async publish(voice: NewVoice & { desc: string }): Promise<string> {
+    const purpose = `voice-publishing_${voice.desc}`
+    const isRepeat = openRequests.find(purpose) !== undefined
+    const key = openRequests.open(purpose, voice.desc)
+    const id = idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice, key), '发布失败')).id)
+    const isPublic =
+      !isRepeat ||
+      (await studioClient.catalogue()).items.some((one) => one.id === id && one.status === 'ready')
+    openRequests.close(purpose)
+    return isPublic ? id : studioClient.publish(voice)
   },
   upload: async (sample: File) =>
     textOf((await accepted(apiClient.mimoUpload(sample, sample.name || 'sample'), '上传失败')).object_key),
   clone: async (voice: NewVoice & { sample_key: string }, key: string) =>
     idOf((await accepted(apiClient.mimoClone(voice, key), '提交克隆失败')).id),
   unpublish: (id: string, type: string, creator: string) =>
-    takeBack(() => apiClient.mimoUnpublish(id, type, creator), '下架失败'),
-  remove: (id: string) => takeBack(() => apiClient.mimoDeleteVoice(id), '删除失败'),
+    accepted(apiClient.mimoUnpublish(id, type, creator), '下架失败'),
+  remove: (id: string) => accepted(apiClient.mimoDeleteVoice(id), '删除失败'),
 }
 
 /** The service's error text in any language, else a description of the network failure. */
