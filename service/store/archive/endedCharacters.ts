@@ -16,14 +16,15 @@ const digestOf = (account: number, key: string) => sha256Hex(`${account} ${key}`
 
 /** Remembers deleted characters, since a restore may bring them back. */
 export function endedCharacters({ db }: Store) {
+  // Only the chats with agents are on the user's devices, too
   const rowsWhere = (condition: string) =>
     db.prepare(`
       select account_id, key, coalesce(lived_until, '') as lived_until,
         coalesce(moment_switch.paid_day, '') as moments_paid,
         coalesce(proactive_character.paid_day, '') as proactive_paid,
-        (select json_group_array(at) from (
+        iif(id in (select character_id from agent), (select json_group_array(at) from (
           select at from chat_message where character_id = character.id
-          union select at from removed_message where character_id = character.id)) as messages
+          union select at from removed_message where character_id = character.id)), '[]') as messages
       from character
         left join life on life.character_id = id
         left join moment_switch on moment_switch.character_id = id
