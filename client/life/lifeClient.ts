@@ -14,6 +14,7 @@ import type {
 import { MAY_BE_MISSING } from '../../contract/characters/life.ts'
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
+import { carriedOutAnew } from '../shell/requests/requestTable.ts'
 
 /** The service writes the first days of a life before it answers. */
 const ENABLE_MS = 120_000
@@ -33,6 +34,13 @@ const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Out
 
 const post = <T>(character: string, rest: string, body?: unknown, options = {}) =>
   requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body), options)
+
+/** For switches: another device may have used them since a try that got no answer. */
+const postAnew = <T>(character: string, rest: string, body?: unknown) => {
+  const { headers, ...request } = jsonPost(body)
+  const init = { ...request, headers: { ...headers, ...carriedOutAnew() } }
+  return requestJson<Partial<T> & Outcome>(pathOf(character, rest), init)
+}
 
 /** Fire and forget. */
 const tell = (character: string, rest: string, body?: unknown) =>
@@ -59,8 +67,8 @@ export const lifeClient = {
       { timeout: ENABLE_MS, retries: 0 },
     ),
   pause: (character: string, paused: boolean) =>
-    post<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause', { paused }),
-  disable: (character: string) => post<object>(character, '/disable'),
+    postAnew<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause', { paused }),
+  disable: (character: string) => postAnew<object>(character, '/disable'),
 
   achievements: (character: string) =>
     get<{ achievements: LifeAchievement[]; new_unlocks: unknown[] }>(character, '/achievements'),

@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { textOf } from '../../../contract/fields.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
+import { lifeClient } from '../../life/lifeClient.ts'
+import { momentsClient } from '../../life/moments/momentsClient.ts'
+import { apiClient } from '../../shell/requests/apiClient.ts'
+import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
+import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { type FakeRequest, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { tierOptionsOf } from './tierOptions.ts'
@@ -66,6 +71,25 @@ test('while the tiers are unread no default and no price is claimed, and every c
   await tiers.chooseFor('agent_42', '')
   expect(service.bodies(`PUT ${TIER}`)).toEqual([{ tier: null, slug: 'agent_42' }])
 })
+
+test.each([
+  ['a tier', () => apiClient.setContextTier('free', 'agent_42')],
+  ['reading aloud', () => autoReadStore.syncToBackend('42', false)],
+  ['a paused life', () => lifeClient.pause('42', true)],
+  ['a closed life', () => lifeClient.disable('42')],
+  ['paused moments', () => momentsClient.pause('42', true)],
+  ['closed moments', () => momentsClient.disable('42')],
+])(
+  '%s is set anew after a lost answer, since another device may have changed what is charged',
+  async (_, set) => {
+    const service = fakeService({ '*': offline })
+    vi.stubGlobal('fetch', globalFetchPatch(fetch))
+    const { wait } = await mountComposable(() => undefined)
+    for (const _try of [1, 2]) await Promise.all([set().catch(() => {}), wait(9000)])
+    const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
+    expect([keys.length, new Set(keys).size]).toEqual([6, 2])
+  },
+)
 
 test("only a change of a character's tier is sent, also of one that another device has chosen", async () => {
   let kept = 'pro'

@@ -6,7 +6,7 @@ import {
 } from '../../../contract/characters/moments.ts'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
-import { at, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
 
 interface PostDraft {
   content: string
@@ -98,9 +98,19 @@ export const momentsClient = {
   /** Answers whether the moments are paused now. */
   pause: checked(
     (reply) => confirmed(reply).paused === true,
-    (agent_id: string, paused: boolean) => ['POST', `${path}/toggle-pause`, { agent_id, paused }],
+    (agent_id: string, paused: boolean) => [
+      'POST',
+      `${path}/toggle-pause`,
+      { agent_id, paused },
+      carriedOutAnew(),
+    ],
   ),
-  disable: checked(confirmed, (agent_id: string) => ['POST', `${path}/disable`, { agent_id }]),
+  disable: checked(confirmed, (agent_id: string) => [
+    'POST',
+    `${path}/disable`,
+    { agent_id },
+    carriedOutAnew(),
+  ]),
   visitors: checked(
     (reply) => listOf(confirmed(reply).visitors, momentVisitorOf),
     (agent_id: string) => ['GET', `${path}/visitors${queryOf({ agent_id })}`],

@@ -88,6 +88,7 @@ export const apiClient = {
     'PUT',
     '/api/user/context-tier',
     { tier, slug },
+    carriedOutAnew(),
   ]),
   getCredits: json(() => ['GET', '/api/user/credits']),
   topupCredits: json((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),

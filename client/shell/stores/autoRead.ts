@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
-import { authFetch, requestJson } from '../requests/authFetch.ts'
+import { requestJson } from '../requests/authFetch.ts'
 import { judgeReply, Refusal } from '../requests/replies.ts'
+import { carriedOutAnew, raw } from '../requests/requestTable.ts'
 
 const KEY = 'rerev_auto_read_agents'
 
@@ -33,8 +33,10 @@ const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
 /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
 let lastSync: Promise<unknown> = Promise.resolve()
 
+const report = raw((id: string, auto_read: boolean) => ['POST', pathOf(id), { auto_read }, carriedOutAnew()])
+
 async function tell(id: string, on: boolean) {
-  const response = await authFetch(pathOf(id), jsonPost({ auto_read: on }), { silent: true })
+  const response = await report(id, on)
   if (response.status === 404) return // The character is known to this device alone, and so is its switch
   const reply: unknown = await response.json()
   if (!response.ok || !judgeReply(reply, '').done) throw new Refusal(reply, response.status)
