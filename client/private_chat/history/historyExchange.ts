@@ -121,8 +121,12 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     if (refused.size || replaced.length)
       change(
         messages.value
-          .filter(({ id }) => !refused.has(id))
-          .map((message) => (taken.has(message) ? { ...message, instead: undefined } : message)),
+          .filter(({ id, instead }) => !refused.has(id) || instead)
+          .map((message) => {
+            // Until the service's version of the reply has come, the bubbles stand like one that was cut off
+            if (refused.has(message.id)) return { ...message, instead: [] }
+            return taken.has(message) ? { ...message, instead: undefined } : message
+          }),
       )
     const isWhole = !sent.some(({ id, instead }) => instead && refused.has(id))
     return open.length > sent.length ? (await tell()) && isWhole : isWhole
@@ -147,10 +151,10 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     isReplyDue.value = copy.isWriting === true
     if (!copy.isWriting) storage.setRemovals({ ...storage.removals(), words: [] })
     for (const { id } of fresh) unsent.add(id)
-    await tell()
+    const isWhole = await tell()
     window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
-    mustCompare = copy.isWriting === true
-    if (mustCompare) soon(WRITING_MS)
+    mustCompare = copy.isWriting === true || !isWhole
+    if (mustCompare) soon(isWhole ? WRITING_MS : undefined)
   }
 
   async function tellOrCompare() {

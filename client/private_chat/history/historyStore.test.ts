@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { listOf, recordOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { type FakeRoutes, fakeService } from '../../testing/fakeService.ts'
+import { type FakeRequest, type FakeRoutes, fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import sessionSteps from '../sessionSteps.ts'
 import { privateHistoryOf } from './historyStore.ts'
 import { storedFormOf } from './privateMessage.ts'
@@ -102,6 +103,25 @@ test('a load rebuilds cards from card texts only, and lifts pictures', async () 
     undefined,
     ['/api/a.png'],
   ])
+})
+
+test('a reply that another device has got already stays in view until its version has come', async () => {
+  const { history, texts, service } = await open([said('你好', 1, 'user')])
+  const copy = heldAnswer()
+  service.answer({
+    'GET /api/agent/history': copy.answer,
+    'POST /api/agent/history/import': ({ body }: FakeRequest) => ({
+      refused: listOf(body.messages, (message) => recordOf(message).instead && recordOf(message).id),
+    }),
+  })
+  const bubbles = history.append({ role: 'assistant', content: '在。', instead: [] })
+  history.replyArrived(bubbles, [7_000_000])
+  const load = history.loadPrivateHistory('晚')
+  await vi.waitFor(() => expect(service.sent('GET /api/agent/history')).toHaveLength(2))
+  expect(texts()).toEqual(['你好', '在。'])
+  copy.give({ messages: [{ ...said('在。怎么了？', 7000), id: 7_000_000 }], isWriting: false })
+  await load
+  expect(texts().filter((text) => text.includes('在'))).toEqual(['在。怎么了？'])
 })
 
 test('a removed message stays away, also while the service has not heard of it', async () => {
