@@ -214,6 +214,22 @@ test('a restore brings back no message that was deleted since, and nothing that 
   expect(await known(fresh)).toEqual(all)
 })
 
+test('a deleted character comes back with all that it knew beside what was forgotten before the backup', async () => {
+  const user = phone()
+  const chat = '/api/chat/林小满'
+  for (const message of ['我喜欢吃酸汤鱼', '昨天那家酸汤鱼太咸了'])
+    await user.call(`${chat}/send`, { message })
+  const [salty] = user.all("select at from chat_message where content like '昨天%'")
+  await user.call(`${chat}/delete`, { ts: stampOf(Number(salty?.at)), role: 'user' })
+  const known = () => user.all("select value from chat_fact where value = '酸汤鱼'").length
+  expect(known()).toBe(1)
+  await user.save()
+  await user.call('/api/skills/林小满', undefined, { method: 'DELETE' })
+  expect(known()).toBe(0)
+  await user.restore()
+  expect(known()).toBe(1)
+})
+
 test('of two branches of a story the later one stays, whole', async () => {
   const user = phone()
   const { store, account, service } = user

@@ -36,10 +36,11 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 }
 
 /** What the user has decided on this device, which no backup overrules. */
-export function keptHere(store: Store, { account, isOwn, pausesServices, isAlong }: MergeTarget) {
+export function keptHere(store: Store, target: MergeTarget) {
+  const { account, isOwn, pausesServices, isAlong, forgottenBefore } = target
   const ended = store.use(endedCharacters)
   /** Read before the backup's own list of forgotten matters joins it, by which that backup's memories have gone already. */
-  const forgottenAt = store.use(forgottenMemories).reader(account)
+  const forgottenAt = store.use(forgottenMemories).reader(account, forgottenBefore)
 
   /** Progress comes from the side that has lived further; the switches stay as they are here. */
   const lifeChanges = (local: Row, archived: Row, wins: boolean) => {

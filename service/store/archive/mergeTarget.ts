@@ -11,6 +11,8 @@ export interface MergeTarget {
   pausesServices: boolean
   /** The backup comes along with a newer one, which the user has chosen. */
   isAlong: boolean
+  /** When the user had things forgotten before the backup was made: what it still remembers was meant to stay. */
+  forgottenBefore: Set<number>
   /** Whether the backup's state of a character replaces the one here. */
   isAhead(archived: Row, local: Row): boolean
   /** Whether the account was opened with this character, and has never been restored. */

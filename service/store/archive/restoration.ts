@@ -153,7 +153,8 @@ export function beginRestoration(store: Store, account: number, source: Source) 
 
   function* merge(writes: Writes, standings: Standing[], now: number) {
     const isOwn = source.origin === originOf(store, account)
-    const characters = tables.flatMap((table) => (table.name === 'character' ? [...rowsOf(table)] : []))
+    const allOf = (name: string) => tables.flatMap((table) => (table.name === name ? [...rowsOf(table)] : []))
+    const characters = allOf('character')
     const admit = admission(store, account, characters, source.isAuthentic)
     const seeded = isOwn ? undefined : seeds.characters(account)
     const isSeed = ({ id = null }: Row) => seeded?.has(id) ?? false
@@ -177,6 +178,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
         isOwn,
         pausesServices: source.pausesServices,
         isAlong: source.isAlong,
+        forgottenBefore: new Set(allOf('forgotten_memory').map(({ forgotten_at }) => Number(forgotten_at))),
         isAhead: (archived, local) => isAhead(archived, local, isSeed(local)),
         isSeed,
       },

@@ -55,12 +55,15 @@ export function forgottenMemories(store: Store) {
       [...pairsIn(text)].slice(0, MOST_TRACES).map((pair) => sha256Hex(`${account}/${pair}`).slice(0, 8)),
     )
 
-  /** Gives for a text when its matter was last forgotten; undefined when it never was. */
-  function reader(account: number) {
-    const known = all.all(account).map(({ traces, forgotten_at }) => ({
-      traces: new Set(String(traces).split(' ')),
-      at: Number(forgotten_at),
-    }))
+  /** Gives for a text when its matter was last forgotten; undefined when it never was. `except` are times to pass over. */
+  function reader(account: number, except = new Set<number>()) {
+    const known = all
+      .all(account)
+      .map(({ traces, forgotten_at }) => ({
+        traces: new Set(String(traces).split(' ')),
+        at: Number(forgotten_at),
+      }))
+      .filter(({ at }) => !except.has(at))
     return (text: string) => {
       const traces = tracesOf(account, text)
       const moments = known.filter((one) => areAlike(traces, one.traces, LIKE_FORGOTTEN)).map(({ at }) => at)
