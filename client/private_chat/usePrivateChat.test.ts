@@ -157,6 +157,20 @@ test('a chat that stays in view learns what was said on another device, and leav
   expect([texts(), chat.view.isNearEnd.value]).toEqual([['明天去看海'], false])
 })
 
+test('an edit keeps its row while it is written, and one whose message is gone does not keep the chat from learning', async () => {
+  const { chat, say, service, texts, wait } = await openChat()
+  await say('你好')
+  const [own] = chat.history.messages.value
+  const elsewhere = { id: 5000, ts: 5, role: 'user', content: '明天去看海' }
+  service.answer({ 'GET /api/agent/history': { messages: [elsewhere], isWriting: false } })
+  chat.editedId.value = own?.id
+  await wait(61_000)
+  expect(texts()).not.toContain('明天去看海')
+  chat.editedId.value = 4711
+  await wait(60_000)
+  expect(texts()).toContain('明天去看海')
+})
+
 test('a reply that is arriving is not fetched a second time when the chat comes to the front again', async () => {
   const { chat, service, wait } = await openChat()
   chat.history.append({ role: 'assistant', content: '一。', instead: [] })

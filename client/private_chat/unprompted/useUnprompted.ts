@@ -99,7 +99,7 @@ export function useUnprompted({ chatKey, agent, history, isReplying, editedId }:
    * with it, and for the end of a reply that is arriving, which would stand there twice.
    */
   async function catchUp() {
-    if (document.hidden || history.isArriving() || editedId.value !== undefined) return
+    if (document.hidden || history.isArriving() || history.has(editedId.value)) return
     await history.loadPrivateHistory(agent.value.name)
   }
 
