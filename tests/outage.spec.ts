@@ -82,3 +82,17 @@ test('a start whose files got lost goes on by itself when they come', async ({ p
   await expect(page.getByText('页面加载失败，请稍后重试')).toBeVisible()
   await expect(page.getByRole('article')).toBeVisible({ timeout: 15_000 })
 })
+
+test('a part of a screen whose file got lost is said to be missing, and comes the next time', async ({
+  page,
+  newUser,
+}) => {
+  await newUser(page)
+  await page.route('**/assets/PrivacySection-*.js', (route) => route.abort(), { times: 1 })
+  await page.goto('/#/account/privacy')
+  await expect(page.getByText('页面加载失败，请稍后重试')).toBeVisible()
+  await page.goto('/#/account/appearance')
+  await expect(page.getByRole('heading', { name: '外观与主题' })).toBeVisible()
+  await page.goto('/#/account/privacy')
+  await expect(page.getByText('协议与政策')).toBeVisible()
+})

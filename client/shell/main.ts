@@ -5,6 +5,7 @@ import App from './App.vue'
 import { isReplaced, startTab } from './app/liveTab.ts'
 import { installErrorHandler, installGlobalHandlers, watchLastError } from './errorLog.ts'
 import { installBrowserBridge } from './native/browserBridge.ts'
+import { showToast } from './notices/notices.ts'
 import { installFetchGuard } from './requests/fetchGuard.ts'
 import { installStreamWatchdog } from './requests/streamWatchdog.ts'
 import { runStep } from './steps.ts'
@@ -26,5 +27,9 @@ const steps: (() => void)[] = [
 for (const step of steps) runStep(step)
 
 const app = createApp(isReplaced() ? defineAsyncComponent(() => import('./app/ReplacedTab.vue')) : App)
-app.config.errorHandler = (failure, _screen, place) => console.error(failure, place)
+app.config.errorHandler = (failure, _screen, place) => {
+  console.error(failure, place)
+  // Part of a screen, whose place stays empty. The built client only gets Vue's number for it
+  if (/async component loader|-13$/.test(place)) showToast('页面加载失败，请稍后重试', 'error')
+}
 app.mount('#app')
