@@ -150,7 +150,9 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     receive(copy.messages, list)
     isReplyDue.value = copy.isWriting === true
     if (!copy.isWriting) storage.setRemovals({ ...storage.removals(), words: [] })
-    for (const { id } of fresh) unsent.add(id)
+    // A service that doesn't keep this chat would be sent all of it at every look
+    const isNews = copy.isWriting !== undefined || !window.__agentHistoryImported?.[agentId]
+    if (isNews) for (const { id } of fresh) unsent.add(id)
     const isWhole = await tell()
     window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
     mustCompare = copy.isWriting === true || !isWhole

@@ -37,6 +37,13 @@ test("the service's copy fills gaps, and costs no local message or card", async 
   expect(service.sent('POST /api/agent/history/import')).toHaveLength(1)
 })
 
+test('a chat that the service does not keep is handed over once, not at every look', async () => {
+  const { history, service } = await open([said('一', 1000)], { 'GET /api/agent/history': { messages: [] } })
+  await history.loadPrivateHistory('晚')
+  expect(service.sent('GET /api/agent/history')).toHaveLength(2)
+  expect(service.sent('POST /api/agent/history/import')).toHaveLength(1)
+})
+
 test('a reply that arrives after its agent was deleted does not bring the chat back', async () => {
   const { key, history } = await open([said('讲讲你的店', 1000, 'user')])
   deviceStorage.remove(key)
