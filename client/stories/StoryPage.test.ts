@@ -354,6 +354,18 @@ test('a prop whose answers were all lost is not bought again, however late', asy
   expect(page.state.story?.state?.props).toEqual({ dice: 2 })
 })
 
+test('a candle to keep is not bought, and burnt at once, when the player has fallen on another device', async () => {
+  const { page, service } = await openStory(() => dataLines([]))
+  const revived = { state: { dead: false }, revived: true }
+  const fallen = { story: { id: 'a', turns, state: { dead: true } } }
+  service.answer({ 'GET /api/story/:id': fallen, 'POST */buy': revived })
+  const candle = { key: 'candle', name: '续命烛', mark: '', desc: '', price: 10 } as const
+  await page.buyProp(candle)
+  expect([page.state.story?.state?.dead, service.sent('POST */buy').length]).toEqual([true, 0])
+  await page.buyProp(candle)
+  expect([page.state.story?.state?.dead, service.sent('POST */buy').length]).toEqual([false, 1])
+})
+
 test.each([
   ['that failed', () => refused(403, { error: '积分不足' })],
   ['that was left', () => new Promise(() => {})],

@@ -101,6 +101,11 @@ export function useStoryTools({ state, panels, patchStory, closeSheets }: StoryC
           isRevived(now.state) ? '你已经重新睁开眼了' : `「${name}」已经买到了，还要就再点一次`,
         )
       }
+      // It would be burnt at once, and the player means to keep it
+      if (now && key === 'candle' && now.state?.dead && !before?.dead && !state.isBusy) {
+        patchStory(now, id)
+        return showToast('你在别处倒下了，看过再决定要不要买')
+      }
       const bought = await storyClient.buy(id, key).catch(async (failure: unknown) => {
         const { state: after } = await storyAfterLoss(failure, id, isBought)
         return { state: after ?? undefined, revived: isRevived(after) }
