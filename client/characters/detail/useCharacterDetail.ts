@@ -24,6 +24,7 @@ const detailClient = {
     'POST',
     at`/api/proactive/block/${slug}`,
     { blocked },
+    carriedOutAnew(),
   ]),
   clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`, undefined, carriedOutAnew()]),
 }

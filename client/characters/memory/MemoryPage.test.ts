@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { question } from '../../shell/notices/notices.ts'
+import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
 import { fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import MemoryPage from './MemoryPage.vue'
+import { memoryClient } from './memoryClient.ts'
 import { dateText, groupMemoriesByDay } from './memoryEntries.ts'
 
 test('days are chained latest first, with the year only when it is another', () => {
@@ -125,4 +127,13 @@ test('a new entry and a level whose answers were lost are told as kept once the 
   await wait(300)
   expect(toasts()).toEqual(['已添加', '已保存'])
   expect(page.findAll('[aria-checked=true]').map((level) => level.text())).toEqual(['只读'])
+})
+
+test('what characters may know is set anew after a lost answer, since another device may have allowed it again', async () => {
+  const service = fakeService({ '*': offline })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  for (const set of [() => memoryClient.setAccess('林夏', 'none'), () => memoryClient.setAutomatic(false)])
+    for (const _try of [1, 2]) await set().catch(() => {})
+  const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([4, 4])
 })

@@ -1,6 +1,6 @@
 import { type MemoryAccessLevel, memoryOf, memoryRoleOf } from '../../../contract/characters/memories.ts'
 import { type Fields, fieldsOf, listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
-import { at, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
 
 /** A character is named with a prefix, since its slug may be any word. */
 export type SourceFilter = 'all' | 'me' | 'other' | `role:${string}`
@@ -8,13 +8,15 @@ export type AccessMap = Record<string, unknown>
 
 export const roleFilter = (slug: string): SourceFilter => `role:${slug}`
 
-async function memoryJson(path: string, method = 'GET', body?: object): Promise<Fields> {
-  const response = await sendOnce([method, path, body])
+async function memoryJson(path: string, method = 'GET', body?: object, headers = {}): Promise<Fields> {
+  const response = await sendOnce([method, path, body, headers])
   const reply = recordOf(await response.json().catch(() => undefined))
   if (!response.ok || reply.success === false)
     throw new Error(textOf(reply.error) || `请求失败（${response.status}）`)
   return reply
 }
+
+const setting = (path: string, body: object) => memoryJson(path, 'PUT', body, carriedOutAnew())
 
 function queryFor(filter: SourceFilter) {
   if (filter === 'other') return { source_type: 'legacy_shared' }
@@ -25,10 +27,10 @@ const bookOf = ({ items, total }: Fields) => ({ items: listOf(items, memoryOf), 
 
 export const memoryClient = {
   isAutomatic: async () => (await memoryJson('/api/user-memories/settings')).auto_memory === true,
-  setAutomatic: (auto_memory: boolean) => memoryJson('/api/user-memories/settings', 'PUT', { auto_memory }),
+  setAutomatic: (auto_memory: boolean) => setting('/api/user-memories/settings', { auto_memory }),
   access: async (): Promise<AccessMap> => recordOf((await memoryJson('/api/user-memories/access')).access),
   setAccess: async (slug: string, level: MemoryAccessLevel): Promise<AccessMap | undefined> =>
-    fieldsOf((await memoryJson('/api/user-memories/access', 'PUT', { access: { [slug]: level } })).access),
+    fieldsOf((await setting('/api/user-memories/access', { access: { [slug]: level } })).access),
   roles: async () => listOf((await memoryJson('/api/agent-memories/summary')).roles, memoryRoleOf),
   shared: async (filter: SourceFilter) => {
     const reply = await memoryJson(`/api/user-memories${queryOf({ limit: 300, ...queryFor(filter) })}`)

@@ -23,6 +23,7 @@ export const apiClient = {
     'PATCH',
     at`/api/skills/${slug}/image-sharing`,
     { image_sharing: value },
+    carriedOutAnew(),
   ]),
   getMeta: json((slug: string) => ['GET', at`/api/skills/${slug}/meta`]),
   getMemory: json((slug: string) => ['GET', at`/api/skills/${slug}/memory`]),
