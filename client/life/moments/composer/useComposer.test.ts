@@ -40,6 +40,28 @@ test('a post that is out although its answer was lost is told as published', asy
   expect(await publish([post('1'), post('2')])).toContain('已发布')
 })
 
+test('who makes a post private after its answer was lost hears that it is public, too', async () => {
+  const out = { id: '1', author: 'user', content: '秘密', visibility: 'public' }
+  const service = fakeService({
+    'GET /api/moments/feed': { success: true, feed: [] },
+    'POST /api/moments/user-post': offline,
+  })
+  const { state, wait, toasts } = await mountComposable(useComposer)
+  async function publish() {
+    void state.publish()
+    while (state.isPosting.value) await wait(100)
+  }
+  state.text.value = '秘密'
+  await publish()
+  service.answer({ 'GET /api/moments/feed': { success: true, feed: [out] } })
+  state.audience.visibility = 'only_user'
+  await publish()
+  expect(toasts().at(-1)).toBe('发布失败')
+  service.answer({ 'POST /api/moments/user-post': { success: true } })
+  await publish()
+  expect(toasts().slice(-2)).toEqual(['✅ 已发布！仅你可见', '改动前的那条也公开发出去了，不想留就去删掉它'])
+})
+
 test('nobody is announced under a post that only the user can see', async () => {
   fakeService({ 'POST /api/moments/user-post': { success: true } })
   const { state, toasts } = await mountComposable(useComposer)

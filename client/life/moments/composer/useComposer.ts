@@ -1,11 +1,16 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { type MomentVisibility, momentLimits, USER } from '../../../../contract/characters/moments.ts'
+import {
+  type MomentPost,
+  type MomentVisibility,
+  momentLimits,
+  USER,
+} from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
 import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { perhapsPublicText, refusalText } from '../../../shell/requests/replies.ts'
+import { perhapsPublicText, Refusal, refusalText } from '../../../shell/requests/replies.ts'
 import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
@@ -76,12 +81,22 @@ export function useComposer() {
   }
 
   const ownPosts = async () => (await momentsClient.feed(USER, 0, PAGE_SIZE)).posts
-  const earlierPosts = ownPosts().catch(() => [])
+  /** The posts that aren't this one; undefined when nobody can tell. */
+  const otherPosts = ownPosts().then(
+    (posts) => new Set(posts.map(({ id }) => id)),
+    () => undefined,
+  )
   /** Only the answer may have been lost. Who made the post private then would have a public one besides. */
-  async function isOut(content: string) {
-    const earlier = new Set((await earlierPosts).map(({ id }) => id))
-    return (await ownPosts()).some((post) => post.content === content && !earlier.has(post.id))
+  async function isOut({ content, visibility }: Pick<MomentPost, 'content' | 'visibility'>) {
+    const others = await otherPosts
+    const isThis = (post: MomentPost) => post.content === content && post.visibility === visibility
+    const found = others && (await ownPosts()).find((post) => isThis(post) && !others.has(post.id))
+    if (found) others.add(found.id)
+    return found !== undefined
   }
+  /** What others may see although no answer came. */
+  let lost: { content: string; visibility: MomentVisibility; key: string } | undefined
+  let isEarlierOut = false
 
   async function publish() {
     if (isEmpty.value) return false
@@ -97,15 +112,18 @@ export function useComposer() {
     const isPublished = await write(
       async () => {
         const files = await withinUploadLimit(pictures.value.map(({ file }) => file))
-        await sentSurely(momentsClient.publish(draft, files, sentKey), () => isOut(draft.content))
+        if (lost && lost.key !== sentKey && (await isOut(lost))) isEarlierOut = true
+        await sentSurely(momentsClient.publish(draft, files, sentKey), () => isOut(draft))
       },
       (failure) => {
+        if (!isPrivate && !(failure instanceof Refusal)) lost = { ...draft, key: sentKey }
         // The user must not take it for unseen while the characters already read it
         const maybePublic = isPrivate ? undefined : perhapsPublicText(failure)
         showToast(maybePublic ?? refusalText(failure, '发布失败'), 'error')
       },
     )
     if (isPublished) showToast(`✅ 已发布！${isPrivate ? '仅你可见' : 'AI 们会来点赞评论'}`, 'success')
+    if (isPublished && isEarlierOut) showToast('改动前的那条也公开发出去了，不想留就去删掉它', 'error')
     return isPublished
   }
 
