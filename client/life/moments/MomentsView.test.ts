@@ -50,6 +50,31 @@ test('a like or a comment that failed is told as such, and the typed text stays'
   expect([page.get('[title="赞"]').text(), page.get('[title="评论"]').text()]).toEqual(['0', ''])
 })
 
+test('a comment whose answer was lost stands once, however late it is sent again, and the next one is new', async () => {
+  const { tap, service, page, toasts, wait } = await open([postOf(1)])
+  const stored = (...comments: object[]) => ({ success: true, post: { ...postOf(1), comments } })
+  service.answer({ 'POST /api/moments/comment': offline, 'GET /api/moments/post': stored() })
+  const send = async () => {
+    await tap('发送')
+    while (page.text().includes('发送中…')) await wait(100)
+    return toasts().at(-1)
+  }
+  await tap('评论')
+  await page.get('textarea').setValue('你好')
+  expect(await send()).toBe('评论失败')
+  await wait(360_000)
+  service.answer({ 'GET /api/moments/post': stored({ id: 7, author: 'user', content: '你好' }) })
+  expect(await send()).toBe('评论已发送，ta 正在回复…')
+
+  service.answer({ 'POST /api/moments/comment': { success: true } })
+  await tap('评论 1')
+  await page.get('textarea').setValue('你好')
+  await send()
+  const keys = service.sent('POST /api/moments/comment').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(new Set(keys.slice(0, -1)).size).toBe(1)
+  expect(keys.at(-1)).not.toBe(keys[0])
+})
+
 test('a like asks for what the heart on the screen promises', async () => {
   const { tap, service } = await open([postOf(1)])
   service.answer({ 'POST /api/moments/like': { success: true, state: 'liked' } })

@@ -16,6 +16,12 @@ interface PostDraft {
   userName: string
 }
 
+interface CommentDraft {
+  post_id: string
+  content: string
+  parent_id: string | null
+}
+
 /** In this family, any reply without `success` is a failure. */
 function confirmed(reply: unknown) {
   const fields = recordOf(reply)
@@ -76,18 +82,17 @@ export const momentsClient = {
       { agent_id, post_id, liked },
     ],
   ),
-  comment: checked(
-    confirmed,
-    (agent_id: string, post_id: string, content: string, parent_id: string | null) => [
-      'POST',
-      `${path}/comment`,
-      { agent_id, post_id, content, parent_id },
-    ],
-  ),
-  commentOwnPost: checked(confirmed, (post_id: string, content: string, parent_id: string | null) => [
+  comment: checked(confirmed, (agent_id: string, comment: CommentDraft, key: string) => [
+    'POST',
+    `${path}/comment`,
+    { agent_id, ...comment },
+    { 'Idempotency-Key': key },
+  ]),
+  commentOwnPost: checked(confirmed, (comment: CommentDraft, key: string) => [
     'POST',
     `${path}/comment-user`,
-    { post_id, content, parent_id },
+    comment,
+    { 'Idempotency-Key': key },
   ]),
   remove: checked(confirmed, (post_id: string) => ['POST', `${path}/remove`, { post_id }]),
   pin: checked(

@@ -58,6 +58,12 @@ export function withLocalComment(
   return { ...post, comments }
 }
 
+/** How often the user has written just this under the post. */
+export const timesSaid = ({ comments }: MomentPost, text: string) =>
+  comments
+    .flatMap((comment) => [comment, ...comment.replies])
+    .filter(({ author, content }) => author === USER && content === text).length
+
 export function withoutKnown(posts: MomentPost[], known: MomentPost[]) {
   const ids = new Set(known.map(({ id }) => id))
   return posts.filter(({ id }) => !ids.has(id))

@@ -1,10 +1,19 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import type { MomentPost } from '../../../contract/characters/moments.ts'
+import { newKey } from '../../kit/ids.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
+import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { momentsClient, passOver } from './momentsClient.ts'
-import { type MomentCommentTarget, normalised, OWN_POST, withLike, withLocalComment } from './posts.ts'
+import {
+  type MomentCommentTarget,
+  normalised,
+  OWN_POST,
+  timesSaid,
+  withLike,
+  withLocalComment,
+} from './posts.ts'
 import type { useCharacterView } from './profile/useCharacterView.ts'
 import { PAGE_SIZE, useFeed } from './useFeed.ts'
 
@@ -62,13 +71,27 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
     void write(toggle, toastFailure('操作失败'), `like ${id}`)
   }
 
+  /** A comment that got no answer stands once, however late it is sent again. */
+  let unanswered: { about: string; key: string } | undefined
+
   /** True when the service has the comment. */
-  function comment({ post: { id, only_you }, agentId, parentId }: MomentCommentTarget, text: string) {
+  function comment({ post, agentId, parentId }: MomentCommentTarget, text: string) {
+    const { id, only_you } = post
     const isOwn = agentId === OWN_POST
     const reload = () => (feed.posts.value.length <= PAGE_SIZE ? feed.loadFirst() : reloadPost(id))
     const send = async () => {
-      if (isOwn) await momentsClient.commentOwnPost(id, text, parentId)
-      else await momentsClient.comment(agentId, id, text, parentId)
+      const draft = { post_id: id, content: text, parent_id: parentId }
+      const about = JSON.stringify(draft)
+      if (unanswered?.about !== about) unanswered = { about, key: newKey('comment-') }
+      const sent = isOwn
+        ? momentsClient.commentOwnPost(draft, unanswered.key)
+        : momentsClient.comment(agentId, draft, unanswered.key)
+      // Who took a comment that has arrived for a failure would write it twice
+      await sentSurely(sent, async () => {
+        const stored = await momentsClient.post(id)
+        return stored && timesSaid(stored, text) > timesSaid(post, text)
+      })
+      unanswered = undefined
       change(id, (post) => withLocalComment(post, text, parentId))
       const readers = only_you ? '仅你可见' : 'AI 们会看到'
       showToast(isOwn ? `评论已发出，${readers}` : '评论已发送，ta 正在回复…', 'success')
