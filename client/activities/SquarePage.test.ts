@@ -164,6 +164,7 @@ test('a submission whose answer was lost is sent again as the same one', async (
   const { service, page, open, tap, wait, toasts } = await openCentre({
     'POST */upload-url': () => ({ success: true, upload_url: '/put', object_key: `picture ${++uploads}` }),
     'PUT /put': {},
+    'GET */my-submission': { success: true, submissions: [], today_count: 0 },
     'POST */participate': offline,
   })
   await open('share')
@@ -185,6 +186,17 @@ test('a submission whose answer was lost is sent again as the same one', async (
   })
   await tap('提交')
   await vi.waitFor(() => expect(toasts()).toContain('✅ 提交成功，等待审核！'))
+})
+
+test('a submission that never arrived is not told as sent because of one from another device', async () => {
+  const { service, page, open, tap, wait, toasts } = await openCentre({ 'POST */participate': offline })
+  await open('share')
+  service.answer({ 'GET */my-submission': { success: true, submissions: [{}], today_count: 1 } })
+  await tap('提交任务')
+  await page.find('textarea').setValue('做完了')
+  await tap('提交')
+  await wait(300)
+  expect(toasts().at(-1)).toBe('提交失败: 网络错误')
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { dailyLimitOf, type TaskSubmission } from '../../../contract/play/activi
 import { toDataUrl } from '../../kit/pictures.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { forgetUnanswered } from '../../shell/requests/writeKeys.ts'
 import { accepted, activityPath, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 import { participate, submissionOf, uploadScreenshot } from './taskRequests.ts'
@@ -33,9 +34,10 @@ export function useTask(
 
   async function loadMySubmissions() {
     const reply = await readSuccess(activityPath(opening.id, '/my-submission'), '获取提交记录失败:')
-    if (!reply || !Array.isArray(reply.submissions)) return
+    if (!reply || !Array.isArray(reply.submissions)) return false
     submissions.value = reply.submissions.map(submissionOf)
     todayCount.value = numberOf(reply.today_count)
+    return true
   }
 
   async function pickPicture(file: File) {
@@ -62,11 +64,13 @@ export function useTask(
       const isPictureLost = !!picture && !image
       // Where the picture is the proof, sending without it would waste one of the day's tries
       if (isPictureLost && (isSocial || !text)) return showToast('截图上传失败，请重试', 'error')
-      const before = todayCount.value
+      // Another device may have sent some since, which must not pass for this one
+      const before = (await loadMySubmissions()) ? todayCount.value : Number.POSITIVE_INFINITY
       const answered = participate(opening.id, { text, image, ...details })
         .catch(async (failure) => {
           await loadMySubmissions()
           if (todayCount.value <= before) throw failure
+          forgetUnanswered(activityPath(opening.id)) // The next one may read the same
           return { success: true } // It has arrived, and a second one would use up a try
         })
         .then((reply) => {
