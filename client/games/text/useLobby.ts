@@ -34,7 +34,8 @@ export function useLobby() {
   }
 
   async function loadPendingGames() {
-    pending.value = pendingOf((await orEmpty(client.pending())).sessions)
+    const { sessions } = await orEmpty(client.pending())
+    if (sessions) pending.value = pendingOf(sessions)
   }
 
   async function loadGameBalance() {
