@@ -183,6 +183,19 @@ test('what was typed in a room stands there again when it is opened next, until 
   expect(room.pending.direction).toBe('')
 })
 
+test('what was typed while a turn was written stands there again, too, beside a card that the turn gave back', async () => {
+  const { page, room, wait, service } = await enterRoom(() => refused(403, { error: '积分不足' }))
+  await room.continueWatching()
+  await wait(0)
+  service.answer({ 'POST */stream': () => dataLines([{ type: 'narration', text: '雾' }]) })
+  void page.sendTurn('', false, { advance: true })
+  room.pending.direction = '让他把那封信拿出来'
+  await wait(2000)
+  expect(page.state.isBusy).toBe(false)
+  await page.loadStory('a')
+  expect(room.pending).toMatchObject({ direction: '让他把那封信拿出来', plant })
+})
+
 test('going back without an answer is told by the checkpoint, which is then gone', async () => {
   const { page, service, toasts } = await enterRoom(offline)
   const checkpoint = { id: '7', label: '第 1 轮之前', free: false, scene: '', goal: '' }

@@ -57,7 +57,7 @@ export function useRoom(
   )
   const keepPending = (id = state.story?.id) => id && id === state.story?.id && keepHand(id, pending)
   // What a turn is to take stays on the device until the turn is whole
-  watch([() => pending.direction, () => pending.sideText], () => state.isBusy || keepPending())
+  watch([pending, () => state.isBusy], () => state.isBusy || keepPending())
 
   joined.openRooms = () => {
     showView('godrooms')
