@@ -13,6 +13,7 @@ import { inPieces } from '../../guards/requestBody.ts'
 import { textUpTo } from '../../guards/schemas.ts'
 import { soundKind } from '../../guards/sounds.ts'
 import type { Service } from '../../service.ts'
+import type { Occasion } from '../../store/archive/mergeTarget.ts'
 import { originOf, readParts } from '../../store/archive/parts.ts'
 import { beginRestoration } from '../../store/archive/restoration.ts'
 import type { Standing } from '../../store/archive/standing/standing.ts'
@@ -173,8 +174,7 @@ interface CloudReading {
   /** Gives a file that `keepFile` took. */
   fetchFile: (id: string) => Promise<Buffer>
   standings: Standing[]
-  /** It comes along with a newer backup, in which the user may have deleted what this one has. */
-  isAlong: boolean
+  occasion: Occasion
 }
 
 /** Merges the document into the account, wholly or not at all. */
@@ -188,8 +188,8 @@ export async function restoreArchive(
   const restoration = beginRestoration(store, account, {
     ...head,
     isAuthentic: cloud !== undefined,
-    pausesServices: !cloud || cloud.isAlong,
-    isAlong: cloud?.isAlong ?? false,
+    pausesServices: !cloud || cloud.occasion === 'along',
+    occasion: cloud?.occasion ?? 'chosen',
     checkRow: assertReadable,
   })
   const digest = createHash('sha256')

@@ -171,12 +171,15 @@ export function backup(service: Service) {
     if (!unlocked)
       return c.json(needPassword(password ? WRONG_SECRET : '该备份已加密，请输入备份密码或恢复码'))
     const isNewest = key ? chosen === backups[0] : !date
-    const outcome = await restoreBackup(service, account, cloud, unlocked.key, chosen.key)
+    const occasion = isNewest ? 'newest' : 'chosen'
+    const outcome = await restoreBackup(service, account, cloud, unlocked.key, chosen.key, occasion)
     const sum = { restored: outcome.restored, merged: outcome.merged, messages: outcome.messages }
     let { localstorage, blocked } = outcome
     // Afterwards, so that the newest settings and switches count. A damaged one must not undo what is restored
     for (const { key: name } of isNewest ? await backupsAlong(cloud, unlocked.key, backups) : []) {
-      const more = await restoreBackup(service, account, cloud, unlocked.key, name, true).catch(console.error)
+      const more = await restoreBackup(service, account, cloud, unlocked.key, name, 'along').catch(
+        console.error,
+      )
       if (!more) continue
       sum.restored += more.restored
       sum.merged += more.merged

@@ -4,6 +4,7 @@ import { createGunzip, createGzip } from 'node:zlib'
 import { type BackupSnapshot, type CloudBackup, OTHERS_KEY } from '../../../contract/account/backup.ts'
 import { type BackupCloud, DRAFT } from '../../outside/backupCloud.ts'
 import type { Service } from '../../service.ts'
+import type { Occasion } from '../../store/archive/mergeTarget.ts'
 import { originOf } from '../../store/archive/parts.ts'
 import { branches } from '../../store/archive/standing/branches.ts'
 import { localDay } from '../../store/localTime.ts'
@@ -137,7 +138,7 @@ export async function restoreBackup(
   cloud: BackupCloud,
   key: Buffer,
   name: string,
-  isAlong = false,
+  occasion: Occasion = 'newest',
 ) {
   async function opened(file: string, label: string) {
     const bytes = await unsealed(key, label, await cloud.read(file))
@@ -159,7 +160,7 @@ export async function restoreBackup(
   const outcome = await restoreArchive(service, account, await unpacked(await opened(name, 'backup')), {
     fetchFile: (id) => opened(fileName(key, id), `file ${id}`),
     standings,
-    isAlong,
+    occasion,
   })
   for (const standing of standings) await restoreRoleFiles(service, account, standing)
   return outcome

@@ -185,6 +185,47 @@ test('a restore brings back a cleared private chat, but no message that was remo
   expect(said()).toEqual(['一', '二', '三', '四'])
 })
 
+test('a private chat that was cleared comes back whole, also when an older backup is restored before the newer one', async () => {
+  const user = phone()
+  const { store, account, now } = user
+  const [agent] = store.use(agents).rows(account)
+  if (!agent) throw new Error('no agent')
+  const since = now() + 1000
+  const say = (text: string, place: number) =>
+    store.use(messages).add(agent.id, 'user', text, {}, since + place)
+  say('一', 1)
+  await user.save()
+  const cleared = say('二', 2)
+  await user.save()
+  Array.from(store.use(sharedMessages).take(agent.id, { messages: [], removed: [], cleared }))
+  const backups = (await user.call('/api/backup/cloud-list')).items as { key: string }[]
+  for (const { key } of backups.toReversed()) await user.call('/api/backup/cloud-restore', { password, key })
+  const said = store.use(messages).latest(agent.id, 2)
+  expect(said.map(({ content }) => content)).toEqual(['一', '二'])
+})
+
+test('memories that were cleared come back with the backup that is chosen for them, and only with that', async () => {
+  const user = phone()
+  const [agent] = user.store.use(agents).rows(user.account)
+  if (!agent) throw new Error('no agent')
+  user.remember(agent.key, '- 记得我怕黑')
+  const memories = () => [
+    user.character(agent.key)?.memory,
+    user.all('select content from user_note').length,
+    user.all('select value from chat_fact').length,
+  ]
+  const all = memories()
+  await user.save()
+  for (const { id } of (await user.call('/api/user-memories')).items as { id: string }[])
+    await user.call(`/api/user-memories/${id}`, undefined, { method: 'DELETE' })
+  await user.call(`/api/agent/memory?agentId=${agent.key}`, undefined, { method: 'DELETE' })
+  await user.restore()
+  expect(memories()).toEqual(['', 0, 0])
+  const [{ date } = { date: '' }] = (await user.call('/api/backup/cloud-list')).items as { date: string }[]
+  await user.call('/api/backup/cloud-restore', { password, date })
+  expect(memories()).toEqual(all)
+})
+
 test('a restore brings back no message that was deleted since, and nothing that the user has had forgotten', async () => {
   const user = phone()
   const chat = '/api/chat/林小满'

@@ -37,7 +37,7 @@ function filledIn({ hiddenMembers }: ArchivedTable, local: Row, archived: Row): 
 
 /** What the user has decided on this device, which no backup overrules. */
 export function keptHere(store: Store, target: MergeTarget) {
-  const { account, isOwn, pausesServices, isAlong, forgottenBefore } = target
+  const { account, isOwn, pausesServices, occasion, forgottenBefore } = target
   const ended = store.use(endedCharacters)
   /** Read before the backup's own list of forgotten matters joins it, by which that backup's memories have gone already. */
   const forgottenAt = store.use(forgottenMemories).reader(account, forgottenBefore)
@@ -59,8 +59,9 @@ export function keptHere(store: Store, target: MergeTarget) {
   return {
     /** Whether a row that only the backup has may be added. `owner` is the row through which it belongs to the account. */
     mayAdd({ name }: ArchivedTable, row: Row, owner?: Placed) {
-      if (isAlong && name === 'character' && ended.find(account, String(row.key))?.is_alone) return false
-      if (isForgotten(name, row)) return false
+      if (occasion === 'along' && name === 'character' && ended.find(account, String(row.key))?.is_alone)
+        return false
+      if (occasion !== 'chosen' && isForgotten(name, row)) return false
       if (isOwn && switchRows.includes(name)) return false
       // A dearer tier is chosen anew for a character that was deleted here
       if (name === 'character_tier' && endOf(owner)) return false
@@ -85,8 +86,10 @@ export function keptHere(store: Store, target: MergeTarget) {
       const changes = wins ? { ...archived } : {}
       for (const column of growingColumns[table.name] ?? [])
         changes[column] = Math.max(Number(local[column]), Number(archived[column]))
-      if (table.name === 'character') changes.auto_read = local.auto_read ?? archived.auto_read ?? null
-      return changes
+      if (table.name !== 'character') return changes
+      // A memory that was cleared as a whole
+      if (occasion === 'chosen' && !local.memory) changes.memory = archived.memory ?? ''
+      return { ...changes, auto_read: local.auto_read ?? archived.auto_read ?? null }
     },
   }
 }

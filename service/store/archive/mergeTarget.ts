@@ -1,5 +1,11 @@
 import type { Row } from './archivedTables.ts'
 
+/**
+ * Why a backup is restored: the user asked for the newest one, or for just this one, which then also brings back what was
+ * forgotten since; or it comes along with the newest, in which the user may have deleted what this one has.
+ */
+export type Occasion = 'newest' | 'chosen' | 'along'
+
 export interface MergeTarget {
   account: number
   /** The account's id where the backup was made. */
@@ -9,8 +15,7 @@ export interface MergeTarget {
   isOwn: boolean
   /** Whether the daily services of a character that is new here come back paused. */
   pausesServices: boolean
-  /** The backup comes along with a newer one, which the user has chosen. */
-  isAlong: boolean
+  occasion: Occasion
   /** When the user had things forgotten before the backup was made: what it still remembers was meant to stay. */
   forgottenBefore: Set<number>
   /** Whether the backup's state of a character replaces the one here. */

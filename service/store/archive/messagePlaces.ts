@@ -1,11 +1,13 @@
 import type { Store } from '../store.ts'
-import { jsonRecordOf, type Row, type Value } from './archivedTables.ts'
+import { jsonRecordOf, keyOf, type Row, type Value } from './archivedTables.ts'
 import type { Writes } from './undoLog.ts'
 
 /** The user may have rewritten it since, on either side. */
 const isSameMessage = (one: Row, other: Row) =>
   one.role === other.role &&
   (one.content === other.content || [one, other].some(({ more }) => jsonRecordOf(more)?.edited))
+
+const notes = { name: 'removed_message', primaryKey: ['character_id', 'at'] }
 
 /** Finds each message of a backup its place in the chat that is here. */
 export function messagePlaces({ db }: Store, writes: Writes) {
@@ -14,6 +16,7 @@ export function messagePlaces({ db }: Store, writes: Writes) {
   )
   const isPrivate = db.prepare('select 1 from agent where character_id = ?')
   const removedAt = db.prepare('select * from removed_message where character_id = ? and at = ?')
+  const removedUpTo = db.prepare('select * from removed_message where character_id = ? and at < ?')
   const firstMessage = db.prepare('select min(at) as at from chat_message where character_id = ?')
   const questionBefore = db.prepare(
     "select max(at) as at from chat_message where character_id = ? and role = 'user' and at < ?",
@@ -25,7 +28,7 @@ export function messagePlaces({ db }: Store, writes: Writes) {
     limit 1`)
   /** The last question that was looked at, by chat. */
   const questions = new Map<Value, { at: Value; isAnswered: boolean }>()
-  const chats = new Map<Value, { isPrivate: boolean; beginsAt: number }>()
+  const chats = new Map<Value, { isPrivate: boolean; beginsAt: number; isBack: boolean }>()
 
   /** As it was before the restore. */
   function chatOf(character: Value, lastPlace: number) {
@@ -35,6 +38,7 @@ export function messagePlaces({ db }: Store, writes: Writes) {
       beginsAt: messageAt.get(character, lastPlace)
         ? 0
         : Number(firstMessage.get(character)?.at ?? Number.POSITIVE_INFINITY),
+      isBack: false,
     }
     chats.set(character, chat)
     return chat
@@ -68,7 +72,8 @@ export function messagePlaces({ db }: Store, writes: Writes) {
       const isReply = isOwnVersion && chat.isPrivate && role === 'assistant' && !is_pushed
       if (isReply && isAnswered(character, at)) return false
       if (insert(message)) {
-        if (removed) writes.remove({ name: 'removed_message', primaryKey: ['character_id', 'at'] }, removed)
+        if (removed) writes.remove(notes, removed)
+        chat.isBack ||= removed !== undefined
         return true
       }
       // Two devices can write in the same microsecond, above all after a clock was set back. The messages then stand side
@@ -82,6 +87,21 @@ export function messagePlaces({ db }: Store, writes: Writes) {
         if (!row) return insert({ ...message, at: place })
         if (isSameMessage(row, message)) return false
       }
+    },
+    /**
+     * Call it after the last message. Where the backup has brought a cleared chat back, a newer one may still bring the
+     * rest. What had been removed before the backup, which `removedBefore` gives, stays so.
+     */
+    *reopenCleared(removedBefore: () => Row[]) {
+      const reopened = [...chats].filter(([, { isBack }]) => isBack)
+      const before = new Set(
+        reopened.length > 0 ? removedBefore().map((note) => keyOf(note, notes.primaryKey)) : [],
+      )
+      for (const [character, { beginsAt }] of reopened)
+        for (const note of removedUpTo.all(character, beginsAt) as Row[]) {
+          if (!before.has(keyOf(note, notes.primaryKey))) writes.remove(notes, note)
+          yield
+        }
     },
   }
 }

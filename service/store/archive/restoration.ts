@@ -12,6 +12,7 @@ import {
   type Value,
   withoutHiddenMembers,
 } from './archivedTables.ts'
+import type { Occasion } from './mergeTarget.ts'
 import { messagePlaces } from './messagePlaces.ts'
 import { originOf, rowsIn, type TablePart } from './parts.ts'
 import { rowMerge } from './rowMerge.ts'
@@ -27,8 +28,7 @@ interface Source {
   isAuthentic: boolean
   /** Whether the daily services of a character that is new here come back paused. */
   pausesServices: boolean
-  /** The backup comes along with a newer one, which the user has chosen. */
-  isAlong: boolean
+  occasion: Occasion
   /** Throws for a row that must not be stored. Only the rows of a source that isn't authentic are checked. */
   checkRow(table: ArchivedTable, row: Row): void
 }
@@ -99,6 +99,8 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       }
   }
 
+  const allOf = (name: string) => tables.flatMap((table) => (table.name === name ? [...rowsOf(table)] : []))
+
   const lacks = (id: string) => !stored.find(account, id) || !existsSync(stored.pathOf(account, id))
 
   /** Type and size come from the bytes, never from the backup's row. */
@@ -148,12 +150,14 @@ export function beginRestoration(store: Store, account: number, source: Source) 
       if (character_id && places.add({ ...row, character_id }, insert, backup)) added++
       yield
     }
+    yield* places.reopenCleared(() =>
+      allOf('removed_message').map((note) => ({ ...note, character_id: idHere(note.character_id) ?? null })),
+    )
     return added
   }
 
   function* merge(writes: Writes, standings: Standing[], now: number) {
     const isOwn = source.origin === originOf(store, account)
-    const allOf = (name: string) => tables.flatMap((table) => (table.name === name ? [...rowsOf(table)] : []))
     const characters = allOf('character')
     const admit = admission(store, account, characters, source.isAuthentic)
     const seeded = isOwn ? undefined : seeds.characters(account)
@@ -177,7 +181,7 @@ export function beginRestoration(store: Store, account: number, source: Source) 
         origin: source.origin,
         isOwn,
         pausesServices: source.pausesServices,
-        isAlong: source.isAlong,
+        occasion: source.occasion,
         forgottenBefore: new Set(allOf('forgotten_memory').map(({ forgotten_at }) => Number(forgotten_at))),
         isAhead: (archived, local) => isAhead(archived, local, isSeed(local)),
         isSeed,
