@@ -75,6 +75,8 @@ export interface GroupChat extends Partial<GroupSettings> {
   createdAt: number
   _showDisclaimer?: boolean
   _truncatedWarned?: boolean
+  /** When a backup of this device last brought back what was missing. */
+  backSince?: number
 }
 
 export const settingsOf = (group: Partial<GroupSettings> = {}): GroupSettings => ({

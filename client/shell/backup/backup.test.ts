@@ -131,8 +131,28 @@ test("a device's own backup brings back a cleared group chat, but no message del
   const left = groupOf(said('一', 1), said('三', 3))
   expect(restoredFrom('phone', left)).toBe(left)
   expect(restoredFrom('tablet', left)).toBe(backedUp)
-  expect(restoredFrom('phone', groupOf(said('四', 4)))).toBe(groupOf(...all, said('四', 4)))
+  const [cleared] = JSON.parse(restoredFrom('phone', groupOf(said('四', 4))) ?? '') as { messages: unknown }[]
+  expect(cleared?.messages).toEqual([...all, said('四', 4)])
 })
+
+test.each([undefined, '[]', '[{"id":"g2","messages":[]}]'])(
+  'a deleted group chat comes back whole, also when an older backup of the device is restored first (left: %s)',
+  (left) => {
+    const all = [said('零', 0), said('一', 1), said('二', 2)]
+    const restoreUpTo = (end: number) => {
+      const wx_zq_groups = JSON.stringify([{ id: 'g1', messages: all.slice(0, end) }])
+      importLocalSettings({ [DEVICE_KEY]: 'phone', wx_zq_groups })
+      const groups = JSON.parse(localStorage.getItem('wx_zq_groups') ?? '') as {
+        id: string
+        messages: unknown
+      }[]
+      return groups.find(({ id }) => id === 'g1')?.messages
+    }
+    localStorage.setItem(DEVICE_KEY, 'phone')
+    if (left) localStorage.setItem('wx_zq_groups', left)
+    expect([1, 3, 2].map(restoreUpTo)).toEqual([all.slice(0, 1), all, all])
+  },
+)
 
 test('the backup password outlives a new account name, and never lies in the plain storage', async () => {
   await storeBackupPassword('lantern7')

@@ -29,10 +29,13 @@ export function exportLocalSettings(): BackupSnapshot {
 function textFor(key: string, backedUp: string, overwrite: boolean, isOwn: boolean) {
   const here = deviceStorage.text(key)
   const uniting = storedRecordOf(key)?.unites ?? 'device'
-  if (overwrite || holdsDefault(key) || here === undefined) return backedUp
+  if (overwrite) return backedUp
   // Screens write these as soon as they open, so an empty one doesn't mean that the user emptied it
-  if (uniting !== 'device' && uniting !== 'widget' && emptyTexts.includes(here)) return backedUp
-  return united(uniting, here, backedUp, isOwn)
+  const isEmpty = uniting !== 'device' && uniting !== 'widget' && emptyTexts.includes(here ?? '')
+  if (isEmpty && uniting === 'groups' && isOwn) return united(uniting, '[]', backedUp, isOwn) ?? backedUp
+  return isEmpty || here === undefined || holdsDefault(key)
+    ? backedUp
+    : united(uniting, here, backedUp, isOwn)
 }
 
 const isOfWidget = (key: string) => storedRecordOf(key)?.unites === 'widget'

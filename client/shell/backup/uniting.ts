@@ -23,8 +23,11 @@ function timed(list: Fields[]) {
   })
 }
 
-/** `isOwn`: what is missing of a chat that this device has backed up was deleted here; a backup brings back a cleared one. */
-function unitedMessages(here: Fields[], there: Fields[], isOwn: boolean): Fields[] {
+/**
+ * `isOwn`: what is missing of a chat that this device has backed up was deleted here; a backup brings back a cleared one.
+ * Up to `backSince` it may also be missing because an older backup has brought the chat back.
+ */
+function unitedMessages(here: Fields[], there: Fields[], isOwn: boolean, backSince: number): Fields[] {
   const counts = new Map<string, number>()
   for (const message of here) counts.set(nameOf(message), (counts.get(nameOf(message)) ?? 0) + 1)
   const last = there.at(-1)
@@ -33,7 +36,7 @@ function unitedMessages(here: Fields[], there: Fields[], isOwn: boolean): Fields
   const missing = timed(there).filter(({ message, time }) => {
     const left = counts.get(nameOf(message)) ?? 0
     counts.set(nameOf(message), left - 1)
-    return left <= 0 && !(isOwn && first && time > first.time)
+    return left <= 0 && !(isOwn && first && time > Math.max(first.time, backSince))
   })
   if (missing.length === 0) return here
   const all = [...timed(here), ...missing].sort((one, other) => one.time - other.time)
@@ -54,10 +57,13 @@ function unitedGroups(here: unknown, there: unknown, isOwn: boolean) {
   return joined(here, there).map((entry) => {
     const group = recordOf(entry)
     const other = others.get(idOf(group.id))
-    if (!other || other === group) return group
+    const back = isOwn ? { backSince: Date.now() } : {}
+    if (!other) return group
+    if (other === group) return { ...group, ...back }
     const own = listOf(group.messages, fieldsOf)
-    const messages = unitedMessages(own, listOf(other.messages, fieldsOf), isOwn)
-    return messages === own ? group : { ...group, messages }
+    const theirs = listOf(other.messages, fieldsOf)
+    const messages = unitedMessages(own, theirs, isOwn, numberOf(group.backSince))
+    return messages === own ? group : { ...group, messages, ...back }
   })
 }
 
