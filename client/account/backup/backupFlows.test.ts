@@ -252,6 +252,8 @@ test('a reset takes every chat and what is known of characters off the device, o
   const service = fakeService({ 'DELETE /api/user/reset': { ok: false, error: '磁盘已满' } })
   await resetAll()
   expect(left()).toEqual(['rerev_album_v1', ...records])
+  service.answer({ 'DELETE /api/user/reset': new Response('cut off') })
+  expect((await resetAll()).text).toContain('可能已经清除')
   service.answer({ 'DELETE /api/user/reset': { ok: true } })
   await resetAll()
   expect(left()).toEqual(['rerev_album_v1'])

@@ -23,11 +23,14 @@ const upload = checked(recordOf, (form: FormData) => ['POST', '/api/user/import'
 const done = (text: string): DataOutcome => ({ isDone: true, text: `✅ ${text}` })
 const failed = (text: string): DataOutcome => ({ isDone: false, text: `❌ ${text}` })
 
-async function attempt(fallback: string, work: () => Promise<string>) {
+const MAYBE_CLEARED = '没有收到回应，数据可能已经清除，请联网后再试一次'
+
+/** `unanswered`: what to say when nobody knows whether the service has done it. */
+async function attempt(fallback: string, work: () => Promise<string>, unanswered?: string) {
   try {
     return done(await work())
   } catch (failure) {
-    if (!(failure instanceof Refusal)) return failed(failureText(failure, fallback))
+    if (!(failure instanceof Refusal)) return failed(unanswered ?? failureText(failure, fallback))
     const [first] = listOf(failure.reply.failed)
     return failed(failure.message || textOf(recordOf(first).error) || fallback)
   }
@@ -89,18 +92,26 @@ export const importBackup = (file: File) =>
   })
 
 export const clearAllChats = () =>
-  attempt('清除失败', async () => {
-    const { cleared } = await remove('/api/user/clear-all')
-    forgetChats()
-    return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
-  })
+  attempt(
+    '清除失败',
+    async () => {
+      const { cleared } = await remove('/api/user/clear-all')
+      forgetChats()
+      return `已清除 ${numberOf(cleared)} 个角色的聊天记录`
+    },
+    MAYBE_CLEARED,
+  )
 
 /** Ends in a reload. */
 export const resetAll = () =>
-  attempt('重置失败', async () => {
-    await remove('/api/user/reset')
-    forgetChats()
-    removeRecords(...ofCharacters)
-    reloadAfter(RELOAD_AFTER_MS)
-    return '已重置，请重启应用'
-  })
+  attempt(
+    '重置失败',
+    async () => {
+      await remove('/api/user/reset')
+      forgetChats()
+      removeRecords(...ofCharacters)
+      reloadAfter(RELOAD_AFTER_MS)
+      return '已重置，请重启应用'
+    },
+    MAYBE_CLEARED,
+  )

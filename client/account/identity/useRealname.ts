@@ -44,6 +44,7 @@ export function useRealname() {
     if (error.value) return
     isSubmitting.value = true
     error.value = await verify(name, certNo).catch(() => '认证失败，请稍后重试')
+    if (error.value) await load() // The answer may have got lost, or another device was faster
     isSubmitting.value = false
   }
 
