@@ -59,3 +59,20 @@ test('the profile form stays open over a wrong age or a refused save; an empty o
   expect(service.bodies('POST /api/settings')).toEqual([{ first_launch: false, theme: 'dark' }])
   expect(close).toHaveBeenCalledOnce()
 })
+
+test('a profile form that was left open keeps the name that another device has saved since', async () => {
+  const stored = { nickname: '旧名', gender: '' }
+  const service = fakeService({
+    'GET /api/settings': {},
+    'POST /api/settings': { success: true },
+    'GET /api/server/profile': () => ({ success: true, profile: stored }),
+    'PUT /api/user/profile': { success: true },
+    'POST /api/server/profile': { success: true },
+  })
+  const { state, wait } = await mountComposable(() => useProfileGuide(() => {}))
+  await wait(0)
+  Object.assign(stored, { nickname: '新名', gender: '女' })
+  Object.assign(state.form, { gender: '男', age: '30' })
+  await state.save()
+  expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '新名', gender: '男', age: 30 }])
+})

@@ -1,5 +1,6 @@
 import { onMounted, reactive, ref } from 'vue'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
+import { trackEdits } from '../../kit/edits.ts'
 import { failureText } from '../requests/replies.ts'
 import { checked } from '../requests/requestTable.ts'
 import { changeSettings } from '../settings.ts'
@@ -27,11 +28,16 @@ export function useProfileGuide(close: () => void) {
   const error = ref('')
   const isSaving = ref(false)
 
-  onMounted(async () => {
-    const profile = await profileClient.readAccount().catch(() => undefined) // The form then starts empty
-    form.name ||= textOf(profile?.nickname) || textOf(profile?.name)
-    form.gender ||= textOf(profile?.gender)
-  })
+  const edits = trackEdits(form)
+  edits.saved({ name: form.name, gender: '' })
+
+  async function readStored() {
+    const profile = await profileClient.readAccount().catch(() => undefined) // The form stays as it is
+    const name = textOf(profile?.nickname) || textOf(profile?.name)
+    const gender = textOf(profile?.gender)
+    edits.read({ ...(name && { name }), ...(gender && { gender }) })
+  }
+  onMounted(readStored)
 
   async function finish() {
     isSaving.value = true
@@ -42,8 +48,6 @@ export function useProfileGuide(close: () => void) {
 
   async function save() {
     error.value = ''
-    const name = optionalText(form.name.trim())
-    const gender = optionalText(form.gender)
     const age = form.age === '' ? undefined : Number(form.age)
     if (age !== undefined && !(age >= 1 && age <= 120)) {
       error.value = '年龄需在 1-120 之间'
@@ -51,6 +55,9 @@ export function useProfileGuide(close: () => void) {
     }
 
     isSaving.value = true
+    await readStored() // The form may have been open since before another device saved it
+    const name = optionalText(form.name.trim())
+    const gender = optionalText(form.gender)
     if (name || gender || age) {
       try {
         await profileClient.saveLocal({ name, gender, age })
