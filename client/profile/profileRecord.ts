@@ -2,7 +2,7 @@ import type { LocalUserProfile } from '../../contract/account/account.ts'
 import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
 import { DAY_MS, parseLocalTime } from '../kit/time.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
-import { checked, once } from '../shell/requests/requestTable.ts'
+import { carriedOutAnew, checked, once } from '../shell/requests/requestTable.ts'
 
 export type ProfileForm = Omit<LocalUserProfile, 'credits'>
 
@@ -10,8 +10,8 @@ export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
 
 export const profileClient = {
   readMirror: once(() => ['GET', '/api/server/profile']),
-  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields]),
-  save: checked(recordOf, (fields: ProfileChange) => ['PUT', '/api/user/profile', fields]),
+  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields, carriedOutAnew()]),
+  save: checked(recordOf, (fields: ProfileChange) => ['PUT', '/api/user/profile', fields, carriedOutAnew()]),
 }
 
 const textFields = ['name', 'gender', 'avatar', 'bio', 'birthday', 'created_at'] as const

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { fakeService, refused } from '../testing/fakeService.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fakeService, offline, refused } from '../testing/fakeService.ts'
+import { globalFetchPatch } from './requests/fetchGuard.ts'
 import { changeSettings, withSwitch } from './settings.ts'
 
 /** A service that keeps the record it is given. */
@@ -42,6 +43,22 @@ test('a change that another device was faster than is made again on its record',
   })
   await changeSettings((settings) => ({ ...settings, font_size: 16 }))
   expect(stored).toMatchObject({ font_size: 16, theme: 'dark' })
+})
+
+test('a setting that is chosen again after a lost answer is written, though another device has changed it back', async () => {
+  const stored = { theme: 'light' }
+  const service = fakeService({ 'GET /api/settings': () => stored, 'POST /api/settings': offline })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  for (const _try of [1, 2]) {
+    const change = changeSettings((settings) => ({ ...settings, theme: 'dark' })).catch(() => {})
+    await vi.advanceTimersByTimeAsync(9000)
+    await change
+  }
+  const keys = service.sent('POST /api/settings').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([6, 2])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { type AppSettings, settingsVersion } from '../../contract/account/settin
 import { jsonPost } from '../kit/jsonPost.ts'
 import { authFetch } from './requests/authFetch.ts'
 import { judgeReply } from './requests/replies.ts'
+import { carriedOutAnew } from './requests/requestTable.ts'
 
 export type { AppSettings }
 
@@ -38,7 +39,7 @@ export function changeSettings(change: (settings: AppSettings) => AppSettings): 
     const { record, version } = await readRecord()
     const next = change(record)
     const post = jsonPost(next)
-    const headers = { ...post.headers, ...(version && { [settingsVersion]: version }) }
+    const headers = { ...post.headers, ...carriedOutAnew(), ...(version && { [settingsVersion]: version }) }
     const response = await authFetch('/api/settings', { ...post, headers }, { silent: true })
     if (response.status === 412 && tries < MOST_TRIES) return write(tries + 1)
     const judged = judgeReply(await response.json().catch(() => ({})), '设置保存失败')

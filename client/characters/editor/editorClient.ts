@@ -1,10 +1,15 @@
 import { recordOf } from '../../../contract/fields.ts'
-import { at, checked, formOf, json, raw, slow } from '../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, checked, formOf, json, raw, slow } from '../../shell/requests/requestTable.ts'
 import { ifPresent } from '../shared/pictureClient.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 
 export const editorClient = {
-  update: checked(recordOf, (slug: string, fields: object) => ['PUT', at`/api/skills/${slug}`, fields]),
+  update: checked(recordOf, (slug: string, fields: object) => [
+    'PUT',
+    at`/api/skills/${slug}`,
+    fields,
+    carriedOutAnew(),
+  ]),
   probeAvatar: raw((slug: string) => ['HEAD', avatarPath(slug), undefined, ifPresent], { retries: 0 }),
   uploadAvatar: raw(
     (slug: string, picture: Blob) => ['POST', avatarPath(slug), formOf('file', picture, 'avatar.png')],

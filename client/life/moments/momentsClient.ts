@@ -97,7 +97,7 @@ export const momentsClient = {
   remove: checked(confirmed, (post_id: string) => ['POST', `${path}/remove`, { post_id }]),
   pin: checked(
     (reply) => confirmed(reply).pinned === true,
-    (post_id: string, pinned: boolean) => ['POST', `${path}/pin`, { post_id, pinned }],
+    (post_id: string, pinned: boolean) => ['POST', `${path}/pin`, { post_id, pinned }, carriedOutAnew()],
   ),
   enable: checked(confirmed, (agent_id: string) => ['POST', `${path}/enable`, { agent_id }]),
   /** Answers whether the moments are paused now. */
@@ -131,7 +131,7 @@ export const momentsClient = {
     (file: File) => ['POST', `${path}/cover-upload-user`, formOf('image', file)],
     slow,
   ),
-  removeUserCover: checked(confirmed, () => ['POST', `${path}/cover-user-remove`, {}]),
+  removeUserCover: checked(confirmed, () => ['POST', `${path}/cover-user-remove`, {}, carriedOutAnew()]),
   affinity: checked(
     (reply) => Math.max(0, optionalNumber(recordOf(reply).affinity ?? recordOf(reply).value) ?? 0),
     (slug: string) => ['GET', at`/api/chat/${slug}/relationship`],

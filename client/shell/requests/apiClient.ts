@@ -18,7 +18,12 @@ export const apiClient = {
     slow,
   ),
   deleteSkill: json((slug: string) => ['DELETE', at`/api/skills/${slug}`]),
-  updateSkill: json((slug: string, skill: object) => ['PUT', at`/api/skills/${slug}`, skill]),
+  updateSkill: json((slug: string, skill: object) => [
+    'PUT',
+    at`/api/skills/${slug}`,
+    skill,
+    carriedOutAnew(),
+  ]),
   updateImageSharing: json((slug: string, value: unknown) => [
     'PATCH',
     at`/api/skills/${slug}/image-sharing`,

@@ -5,6 +5,7 @@ import { recordOf, textsOf } from '../../../contract/fields.ts'
 import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../requests/authFetch.ts'
+import { carriedOutAnew } from '../requests/requestTable.ts'
 import { favoritesStore } from './favourites.ts'
 import { forgetChat } from './forgetChat.ts'
 import { privateChatKey, storedPrivateChats } from './privateChats.ts'
@@ -142,7 +143,8 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
   const patch = async () => {
     await loadingList // It may still be moving the agents of an earlier version to the service
     if (asker !== owner) return { status: 'error', error: '没有找到这个角色' }
-    const reply = await post('save', { agent: { ...fields, id: String(id) }, only_changes: true })
+    const change = { agent: { ...fields, id: String(id) }, only_changes: true }
+    const reply = await post('save', change, carriedOutAnew())
     const shown = agentStore.getAgentById(id)
     if (reply.status === 'ok' && asker === owner && shown)
       state.agents[state.agents.indexOf(shown)] = { ...shown, ...fields, id: shown.id }
@@ -193,8 +195,10 @@ async function forgetDeleted(isOutdated: () => boolean) {
   if (!isOutdated()) textsOf(deleted).forEach(forgetAgent)
 }
 
-async function post(action: 'save' | 'delete', body: object): Promise<AgentReply> {
-  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, jsonPost(body))
+async function post(action: 'save' | 'delete', body: object, more = {}): Promise<AgentReply> {
+  const { headers, ...request } = jsonPost(body)
+  const init = { ...request, headers: { ...headers, ...more } }
+  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, init)
   return reply ?? {}
 }
 
