@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { tabStorage } from '../../kit/storage.ts'
 import { leaveView } from '../../shell/frame/viewBack.ts'
+import { question } from '../../shell/notices/notices.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
 import MomentsView from './MomentsView.vue'
@@ -161,6 +162,22 @@ test('moments that go on while the answer got lost are not shown as paused', asy
   await tap('继续发圈')
   await wait(4000)
   expect(toasts()).toEqual(['已继续发圈'])
+})
+
+test('moments that were switched off while the answer got lost are not said to cost on', async () => {
+  const agent = { agent_id: 'b', name: '小雪', enabled: true }
+  const service = fakeService({
+    'GET /api/moments/agents': { success: true, agents: [agent] },
+    'GET /api/moments/status': { success: true, ...agent },
+    'POST /api/moments/disable': offline,
+  })
+  const { tap, wait, toasts } = await mountScreen(MomentsView, { at: '/moments?profile=b' })
+  await tap('朋友圈管理 ▾')
+  await tap('关闭朋友圈')
+  service.answer({ 'GET /api/moments/status': { success: true, ...agent, enabled: false } })
+  question.answer(true)
+  await wait(4000)
+  expect(toasts()).toEqual(['已关闭「小雪」的朋友圈'])
 })
 
 test('moments that stay paused for want of credits are not said to have been paused', async () => {

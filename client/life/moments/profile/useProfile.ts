@@ -88,8 +88,12 @@ export function useProfile(agents: Agents, askedAgent: () => string) {
     const [character, shown] = [id.value, name.value]
     const question = `确定关闭「${shown}」的朋友圈吗？\n关闭后不再发动态，也不再每天扣积分。`
     if (!(await askConfirm(question, { icon: '📸', title: '关闭朋友圈', danger: true }))) return
+    const isOff = async () => (await agents.readStatus(character))?.enabled === false
     await write(
-      () => momentsClient.disable(character).then(() => switched(`已关闭「${shown}」的朋友圈`)),
+      () =>
+        sentSurely(momentsClient.disable(character), isOff).then(() =>
+          switched(`已关闭「${shown}」的朋友圈`),
+        ),
       (failure) => showToast(refusalText(failure, '关闭失败'), 'error'),
       'disable',
     )
