@@ -96,6 +96,28 @@ test('a WeChat login counts down, passes on a code, and shows its failure', asyn
   expect(service.sent('GET */bind/status')).toHaveLength(2)
 })
 
+test('a WeChat code whose cancelling the service never heard of is shown again, since it can still be bound', async () => {
+  recordChannelConsent('wechat')
+  const service = wechatService({})
+  const login = { phase: 'scaned', qrcode_img_content: 'code', remaining: 75 }
+  service.answer({ 'GET /api/wechat/bind/status': { login }, 'POST /api/wechat/bind/cancel': offline })
+  const { page, tap, wait } = await mountScreen(WechatBind)
+  await tap('开始绑定')
+  await wait(50)
+  await tap('取消')
+  await wait(1500)
+  expect(page.text()).toContain('已扫码，请在微信里确认')
+
+  // This time only the answer is lost
+  service.answer({ 'GET /api/wechat/bind/status': { login: { phase: 'idle' } } })
+  await tap('取消')
+  await wait(4000)
+  expect(page.text()).toContain('开始绑定')
+  const asked = service.sent('GET */bind/status').length
+  await wait(4000)
+  expect(service.sent('GET */bind/status')).toHaveLength(asked)
+})
+
 test('a channel that another device has bound is shown, and keeps its character', async () => {
   recordChannelConsent('wechat')
   const service = wechatService({})

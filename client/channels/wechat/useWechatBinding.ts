@@ -54,7 +54,7 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
       async ({ login, state }) => {
         takeLogin(login)
         if (state) wechat.state = state
-        if (['confirmed', 'error', 'cancelled'].includes(login.phase)) loginPoll.stop()
+        if (['confirmed', 'error', 'cancelled', 'idle'].includes(login.phase)) loginPoll.stop()
         if (login.phase !== 'confirmed') return
         page.error = ''
         await loadWechatState()
@@ -116,8 +116,8 @@ export function useWechatBinding({ page, wechat, isSplitLocked }: WechatPage) {
   }
 
   async function cancelWechatBind() {
-    await wechatClient.cancelBind().catch(ignore)
-    loginPoll.stop()
+    // Without an answer the code may still be good, and whoever has scanned it could bind: the next poll shows it again
+    await wechatClient.cancelBind().then(loginPoll.stop, ignore)
     wechat.login = wechatLoginOf({ phase: 'cancelled' })
     page.clearQr()
   }

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { fakeService } from '../../../testing/fakeService.ts'
+import { expect, test, vi } from 'vitest'
+import { setConsentOpener } from '../../../shell/compliance/consentLog.ts'
+import { fakeService, offline } from '../../../testing/fakeService.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import StickerPicker from './StickerPicker.vue'
 
@@ -53,4 +54,34 @@ test('neither a pending sticker nor the tap that ends a long press is a pick', a
   await tap('删除')
   expect(service.sent('DELETE /api/stickers/old')).toHaveLength(1)
   expect(screen.findAll('.cell')).toHaveLength(1)
+})
+
+test('stickers that were uploaded or deleted without an answer are shown as the service has them', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
+  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation((take) => take(new Blob(['x'])))
+  setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
+  const { page, screen, tap, wait, toasts, service } = await openPicker()
+  await tap('我的')
+  const choose = async () => {
+    const chooser = page.get('input[type="file"]')
+    Object.defineProperty(chooser.element, 'files', { value: [new File(['x'], 'a.png')], configurable: true })
+    await chooser.trigger('change')
+    await wait(4000)
+  }
+  service.answer({ 'POST /api/stickers/upload': offline, 'DELETE /api/stickers/:id': offline })
+  await choose()
+  expect(toasts()).toEqual(['上传失败: 网络错误'])
+
+  const stickers = ['new', 'old', 'sent'].map((id) => ({ id, label: id }))
+  service.answer({ 'GET /api/stickers/catalog': { stickers } })
+  await choose()
+  expect(toasts()).toEqual([])
+  expect(screen.findAll('.cell')).toHaveLength(3)
+
+  await page.get('[aria-label="sent"]').trigger('contextmenu')
+  service.answer({ 'GET /api/stickers/catalog': { stickers: stickers.slice(0, 2) } })
+  await tap('删除')
+  await wait(4000)
+  expect(toasts()).toEqual([])
+  expect(screen.findAll('.cell')).toHaveLength(2)
 })

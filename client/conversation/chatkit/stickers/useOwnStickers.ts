@@ -6,6 +6,7 @@ import { useTimeout } from '../../../kit/useTimeout.ts'
 import { askConsent, recordConsent } from '../../../shell/compliance/consentLog.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../../shell/requests/replies.ts'
+import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { logFailure, reasonsOf, stickerClient } from './stickerClient.ts'
 import { ownPick, type StickerPick } from './stickerPick.ts'
 
@@ -72,15 +73,22 @@ export function useOwnStickers(isShown: () => boolean, select: (pick: StickerPic
     marked.value = undefined
     if (!id) return
     try {
-      await stickerClient.remove(id)
+      await sentSurely(
+        stickerClient.remove(id),
+        async () => !(await stickerClient.own()).some((sticker) => sticker.id === id),
+      )
       stickers.value = stickers.value.filter((sticker) => sticker.id !== id)
     } catch (thrown) {
       showToast((thrown instanceof Refusal && thrown.message) || '删除失败', 'error')
     }
   }
 
+  const reloadSoon = () => reload.start(RELOAD_AFTER_MS, () => isShown() && void load())
+
   /** Gives the reasons for the files that the service rejected. */
   async function post(form: FormData): Promise<string[]> {
+    const isKnown = !isLoading.value && !failure.value
+    const before = new Set(stickers.value.map(({ id }) => id))
     try {
       const { accepted, reasons } = await stickerClient.upload(form)
       const added = accepted.map(({ id, status }) => ({
@@ -90,10 +98,16 @@ export function useOwnStickers(isShown: () => boolean, select: (pick: StickerPic
         status: status || 'pending',
       }))
       stickers.value = [...added.reverse(), ...stickers.value]
-      reload.start(RELOAD_AFTER_MS, () => isShown() && void load())
+      reloadSoon()
       return reasons
     } catch (thrown) {
-      if (!(thrown instanceof Refusal)) throw thrown
+      if (!(thrown instanceof Refusal)) {
+        // Without an answer they may be public already, and the next try would add them again
+        const isReloaded = await load()
+        if (!isKnown || !isReloaded || stickers.value.every(({ id }) => before.has(id))) throw thrown
+        reloadSoon()
+        return []
+      }
       showToast(thrown.message || '上传失败', 'error')
       return reasonsOf(thrown.reply)
     }
