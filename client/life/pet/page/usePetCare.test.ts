@@ -62,6 +62,7 @@ test('a revival whose answer was lost is not paid again after a reload; the next
   expect(first.care.deathNote.value).toContain('可能已经付了')
   loadPetState()
   const { care, service } = await open({}, 20) // The first one was taken
+  expect(care.deathNote.value).toContain('上一笔没有收到结果')
   await care.buyRevival()
   Object.assign(petState, dead)
   userStore.credits = 2000

@@ -6,7 +6,7 @@ import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
 import { requestJson } from '../../../shell/requests/authFetch.ts'
-import { MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
+import { LOST_PURCHASE, MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
 import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
 import { rewindPet } from '../petCore.ts'
 import {
@@ -25,6 +25,8 @@ import {
 import { canAfford, FEED_THANKS_LINES, type PetFoodItem, priceOf } from './foods.ts'
 
 const TOO_FULL = '吃不下了，再吃要撑坏啦~'
+
+const REVIVAL = '桌宠复活卡'
 
 const LONG_NOTE_MS = 8000
 
@@ -101,7 +103,7 @@ export function usePetCare() {
 
   async function buyRevival() {
     if (isCharging.value || petState.alive) return
-    await buyInDialog(PET_COST.revive, '桌宠复活卡', () => {
+    await buyInDialog(PET_COST.revive, REVIVAL, () => {
       revive()
       isRevivedHere.value = true
       noteInDialog('✅ 复活成功！好感度尚未恢复')
@@ -144,6 +146,7 @@ export function usePetCare() {
     isDeathOpen.value = true
     isRevivedHere.value = false
     isRewound.value = false
+    if (petState.openCharges[REVIVAL]) noteInDialog(LOST_PURCHASE, LONG_NOTE_MS)
   }
 
   function settle() {
