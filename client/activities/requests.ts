@@ -54,8 +54,10 @@ export const sendOnce = (address: string, init: RequestOptions) => authFetch(add
 export const replyOf = async (response: Response) => recordOf(await response.json())
 
 /** A write's reply, whatever it says; rejects when none came. */
-export const post = (address: string, body?: object) =>
-  sendOnce(address, body ? jsonPost(body) : withoutBody).then(replyOf)
+export function post(address: string, body?: object, more = {}) {
+  const { headers, ...init }: RequestOptions = body ? jsonPost(body) : withoutBody
+  return sendOnce(address, { ...init, headers: { ...headers, ...more } }).then(replyOf)
+}
 
 /**
  * Like `post`, for what is paid or won. Until `openRequests.close(purpose)` the same request has the same key again, also

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { usageStatsOf } from '../../contract/account/usageStats.ts'
 import { listOf } from '../../contract/fields.ts'
 import { achievementOf } from '../../contract/play/badges.ts'
 import { deviceStorage } from '../kit/storage.ts'
+import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
 import { cacheGet, cachePut } from '../shell/stores/answerCache.ts'
 import { fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
@@ -64,6 +65,25 @@ test.each([
   await state.tap()
   await wait(100)
   expect([state.label.value, cacheGet('credits_balance')]).toEqual(['今日已签到', 510])
+})
+
+test("a check-in after midnight isn't taken for yesterday's, whose answer was lost", async () => {
+  const service = fakeService({
+    'GET /api/afdian/checkin-status': { streak: 0 },
+    'POST /api/afdian/checkin': offline,
+  })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  const { state } = await mountComposable(useCheckin)
+  await state.loadCheckinStatus()
+  for (const time of ['2026-01-05T23:58', '2026-01-05T23:59', '2026-01-06T00:01']) {
+    vi.setSystemTime(new Date(time))
+    await state.tap()
+  }
+  const [first, again, nextDay] = service
+    .sent('POST /api/afdian/checkin')
+    .map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(first).toBe(again)
+  expect(nextDay).not.toBe(again)
 })
 
 test.each([

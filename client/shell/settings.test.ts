@@ -49,7 +49,6 @@ test('a setting that is chosen again after a lost answer is written, though anot
   const stored = { theme: 'light' }
   const service = fakeService({ 'GET /api/settings': () => stored, 'POST /api/settings': offline })
   vi.stubGlobal('fetch', globalFetchPatch(fetch))
-  onTestFinished(() => void vi.unstubAllGlobals())
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   for (const _try of [1, 2]) {

@@ -3,6 +3,7 @@ import { sentIdOf } from '../../../contract/chat/chatCards.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
 import type { SigninRewardTier } from '../../../contract/play/dailyTasks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import type { ChatCards } from '../mall/useChatCards.ts'
 import { accepted, cloud, post, read } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -38,7 +39,7 @@ export function useCardSignin(cards: ChatCards, loadBalance: () => Promise<void>
 
   const cardSignIn = () =>
     signing.run(async () => {
-      const reply = await accepted(post(cloud('/api/activities/signin')), '签到失败')
+      const reply = await accepted(post(cloud('/api/activities/signin'), undefined, onceToday()), '签到失败')
       if (!reply) return void loadCardSignin()
       showToast(`✅ 签到成功！连续 ${numberOf(reply.streak)} 天`, 'success')
       await loadCardSignin()

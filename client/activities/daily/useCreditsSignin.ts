@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
 import { signinRewardFor } from '../../../contract/money/checkin.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import { askOnce } from '../../shell/requests/requestTable.ts'
 import { accepted } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -38,7 +39,11 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
   const creditsSignIn = () =>
     run(async () => {
       if (state.value.signedToday) return
-      const reply = await accepted(askOnce('POST', '/api/afdian/checkin'), '签到失败', 'ok')
+      const reply = await accepted(
+        askOnce('POST', '/api/afdian/checkin', undefined, onceToday()),
+        '签到失败',
+        'ok',
+      )
       if (!reply) return Promise.all([loadCreditsSignin(), loadBalance()])
       const streak = numberOf(reply.streak) || numberOf(reply.days) || 1
       const todayReward = numberOf(reply.reward) || signinRewardFor(streak)

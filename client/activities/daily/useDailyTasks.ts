@@ -2,6 +2,7 @@ import { shallowRef, watchEffect } from 'vue'
 import { numberOf } from '../../../contract/fields.ts'
 import type { DailyTaskKey } from '../../../contract/play/dailyTasks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import { accepted, cloud, post, read, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 import { dailyTaskStatusOf } from './dailyTasks.ts'
@@ -21,7 +22,10 @@ export function useDailyTasks(isTabShown: () => boolean, loadBalance: () => Prom
 
   const claimDailyTask = (task: DailyTaskKey) =>
     claiming.run(async () => {
-      const reply = await accepted(post(cloud('/api/credits/daily-task/claim'), { task }), '领取失败')
+      const reply = await accepted(
+        post(cloud('/api/credits/daily-task/claim'), { task }, onceToday()),
+        '领取失败',
+      )
       if (reply) {
         showToast(`🎉 领取成功：+${numberOf(reply.reward)} 积分！`, 'success')
         // The button must not offer the claim again while the reload is under way

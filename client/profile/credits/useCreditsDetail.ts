@@ -4,6 +4,7 @@ import type { CheckinStatus } from '../../../contract/money/checkin.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
 import { dayStart } from '../../kit/time.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
 import { changeSince, fetchLedger, type LedgerEntry } from './ledger.ts'
@@ -29,7 +30,7 @@ export function useCreditsDetail() {
   async function checkIn() {
     if (status.value?.checked_in_today) return
     await signing.run(async () => {
-      const reply = await creditsRequest('POST', '/afdian/checkin', {})
+      const reply = await creditsRequest('POST', '/afdian/checkin', {}, onceToday())
       if (!reply.ok) return signing.fail(refusalLine(reply, '签到失败'))
       signing.tell(`✅ 签到成功 +${numberOf(reply.reward, 0)} 积分`)
       void refreshCredits()

@@ -7,6 +7,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { creditsFetch, fetchCheckinStatus } from '../creditsRequest.ts'
 
@@ -19,7 +20,7 @@ function todaysStatus() {
 
 /** An answer that isn't JSON counts as a refusal without words. */
 async function post(path: string): Promise<Fields> {
-  const response = await creditsFetch('POST', path, {})
+  const response = await creditsFetch('POST', path, {}, onceToday())
   return recordOf(await response.json().catch(() => undefined))
 }
 

@@ -1,0 +1,16 @@
+import { newKey } from '../../kit/ids.ts'
+import { localDate } from '../../kit/time.ts'
+
+let day = ''
+let key = ''
+
+/**
+ * The headers of what can be done once a day, such as a check-in. After a lost answer the next tap gets that answer, but
+ * after midnight it is a new day's, and must not be taken for yesterday's.
+ */
+export function onceToday() {
+  const today = localDate()
+  if (day !== today) key = newKey('d-')
+  day = today
+  return { 'Idempotency-Key': key }
+}
