@@ -140,6 +140,17 @@ test("counts and cards that the cloud didn't deliver aren't shown as none", asyn
   expect(page.text()).not.toContain('背包空空如也')
 })
 
+test('a bag of chat cards is called empty only once the cloud has said so', async () => {
+  const held = heldAnswer()
+  const { page, open, tap, wait } = await openCentre({ 'GET */my-cards': held.answer })
+  await open('积分商城')
+  await tap('我的畅聊卡')
+  expect(page.text()).not.toContain('背包空空如也')
+  held.give({ success: true, cards: [] })
+  await wait(50)
+  expect(page.text()).toContain('背包空空如也')
+})
+
 test('a double tap signs in once, and the balance follows', async () => {
   const held = heldAnswer()
   const { service, page, tap, wait, toasts } = await openCentre({ 'POST /api/afdian/checkin': held.answer })

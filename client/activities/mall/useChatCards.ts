@@ -18,6 +18,8 @@ export function useChatCards(loadBalance: () => Promise<void>) {
   const status = shallowRef({ ...chatCardStatusOf(), readAt: 0 })
   const bag = shallowRef({ cards: [] as ChatCard[], readAt: 0 })
   const isBagOpen = ref(false)
+  /** False while an opened bag is still being fetched: a card that was just bought may be in it. */
+  const isBagRead = ref(false)
   const isExpiredOpen = ref(false)
   /** The card that the success dialog shows. */
   const received = shallowRef<ReceivedCard>()
@@ -38,7 +40,9 @@ export function useChatCards(loadBalance: () => Promise<void>) {
   async function openCardBag() {
     isBagOpen.value = true
     isExpiredOpen.value = false
+    isBagRead.value = false
     if (!(await loadBag())) bag.value = { cards: [], readAt: Date.now() }
+    isBagRead.value = true
   }
 
   const activateChatCard = ({ id }: ChatCard) =>
@@ -61,6 +65,7 @@ export function useChatCards(loadBalance: () => Promise<void>) {
     status,
     bag,
     isBagOpen,
+    isBagRead,
     isExpiredOpen,
     received,
     justActivated,
