@@ -112,7 +112,11 @@ export function chatVoice(service: Service) {
     const at = history.placeOf(character.id, ts)
     const message = at === undefined ? undefined : history.find(character.id, at)
     // A private chat keeps its own history, so it may name a message that the service never had
-    if (!message) return c.json({ ok: false, error: '这条消息不在记录里了' })
+    if (!message) {
+      // A reading that no message names is never played again, and nothing would delete it with its message
+      if (duration === 0) recordings.remove(character, audio)
+      return c.json({ ok: false, error: '这条消息不在记录里了' })
+    }
     const extras = extrasOf(message)
     // Audio without a length is only the beginning of the text, so the message stays a written one
     const spoken = duration > 0 ? { type: 'voice' as const, duration, asr } : {}

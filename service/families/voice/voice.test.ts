@@ -150,6 +150,14 @@ test('a spoken message gets a reply flagged for voice, whose recording lives as 
   expect((await get(String(url))).status).toBe(404)
 })
 
+test('a reading of a message that only the device has isn’t kept, since nothing would ever delete it', async () => {
+  const { call, get } = setUp()
+  const { url } = await call('/api/chat/yan/voice/save', { audio_b64: recording, mime: 'audio/wav' })
+  expect((await get(String(url))).status).toBe(200)
+  await call('/api/chat/yan/voice/mark', { ts: 1_700_000_000_000, audio: url, duration: 0, asr: '' })
+  expect((await get(String(url))).status).toBe(404)
+})
+
 test('a call turn streams its reply; sent again as a message, it is neither stored nor paid twice', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage('在吗', { content: '在呢。怎么啦？' }, { chunkSize: 3 })
