@@ -3,8 +3,10 @@ import { textOf } from '../../../contract/fields.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { momentsClient } from '../../life/moments/momentsClient.ts'
+import { profileClient } from '../../profile/profileRecord.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { globalFetchPatch } from '../../shell/requests/fetchGuard.ts'
+import { agentStore } from '../../shell/stores/agentStore.ts'
 import { autoReadStore } from '../../shell/stores/autoRead.ts'
 import { type FakeRequest, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
@@ -79,17 +81,17 @@ test.each([
   ['a closed life', () => lifeClient.disable('42')],
   ['paused moments', () => momentsClient.pause('42', true)],
   ['closed moments', () => momentsClient.disable('42')],
-])(
-  '%s is set anew after a lost answer, since another device may have changed what is charged',
-  async (_, set) => {
-    const service = fakeService({ '*': offline })
-    vi.stubGlobal('fetch', globalFetchPatch(fetch))
-    const { wait } = await mountComposable(() => undefined)
-    for (const _try of [1, 2]) await Promise.all([set().catch(() => {}), wait(9000)])
-    const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
-    expect([keys.length, new Set(keys).size]).toEqual([6, 2])
-  },
-)
+  ["a skill's temperature", () => apiClient.updateSkill('lin', { temperature: 1 })],
+  ["an agent's temperature", () => agentStore.patchAgent('42', { temperature: 1 })],
+  ['a nickname', () => profileClient.save({ name: '小雨' })],
+])('%s is set anew after a lost answer, since another device may have changed it back', async (_, set) => {
+  const service = fakeService({ '*': offline })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  const { wait } = await mountComposable(() => undefined)
+  for (const _try of [1, 2]) await Promise.all([set().catch(() => {}), wait(9000)])
+  const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([keys.length, new Set(keys).size]).toEqual([6, 2])
+})
 
 test("only a change of a character's tier is sent, also of one that another device has chosen", async () => {
   let kept = 'pro'

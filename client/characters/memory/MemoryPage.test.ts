@@ -132,8 +132,12 @@ test('a new entry and a level whose answers were lost are told as kept once the 
 test('what characters may know is set anew after a lost answer, since another device may have allowed it again', async () => {
   const service = fakeService({ '*': offline })
   vi.stubGlobal('fetch', globalFetchPatch(fetch))
-  for (const set of [() => memoryClient.setAccess('林夏', 'none'), () => memoryClient.setAutomatic(false)])
-    for (const _try of [1, 2]) await set().catch(() => {})
+  const settings = [
+    () => memoryClient.setAccess('林夏', 'none'),
+    () => memoryClient.setAutomatic(false),
+    () => memoryClient.change('1', '喜欢雨天'),
+  ]
+  for (const set of settings) for (const _try of [1, 2]) await set().catch(() => {})
   const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
-  expect([keys.length, new Set(keys).size]).toEqual([4, 4])
+  expect([keys.length, new Set(keys).size]).toEqual([6, 6])
 })

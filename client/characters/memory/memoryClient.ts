@@ -16,7 +16,8 @@ async function memoryJson(path: string, method = 'GET', body?: object, headers =
   return reply
 }
 
-const setting = (path: string, body: object) => memoryJson(path, 'PUT', body, carriedOutAnew())
+const setting = (path: string, body: object, method = 'PUT') =>
+  memoryJson(path, method, body, carriedOutAnew())
 
 function queryFor(filter: SourceFilter) {
   if (filter === 'other') return { source_type: 'legacy_shared' }
@@ -38,7 +39,7 @@ export const memoryClient = {
   },
   own: async (slug: string) => bookOf(await memoryJson(at`/api/agent-memories/${slug}/memories?limit=500`)),
   add: (content: string) => memoryJson('/api/user-memories', 'POST', { content, category: 'general' }),
-  change: (id: string, content: string) => memoryJson(at`/api/user-memories/${id}`, 'PATCH', { content }),
+  change: (id: string, content: string) => setting(at`/api/user-memories/${id}`, { content }, 'PATCH'),
   removeShared: (id: string) => memoryJson(at`/api/user-memories/${id}`, 'DELETE'),
   removeOwn: (slug: string, id: string) =>
     memoryJson(at`/api/agent-memories/${slug}/memories/${id}`, 'DELETE'),

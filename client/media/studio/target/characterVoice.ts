@@ -2,7 +2,7 @@ import type { VoiceSetting } from '../../../../contract/characters/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { isRefusal, judgeReply, Refusal } from '../../../shell/requests/replies.ts'
-import { at, sendOnce } from '../../../shell/requests/requestTable.ts'
+import { at, carriedOutAnew, sendOnce } from '../../../shell/requests/requestTable.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { findSpeaker } from '../../voice/speakerVoice.ts'
 
@@ -30,7 +30,7 @@ export const chosenVoiceId = (key: string) =>
 
 /** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
-  const response = await sendOnce(['PATCH', at`/api/skills/${key}`, { voice }])
+  const response = await sendOnce(['PATCH', at`/api/skills/${key}`, { voice }, carriedOutAnew()])
   const reply: unknown = await response.json()
   if (response.status === 410) throw new Refusal(reply, response.status)
   return response.ok && !isRefusal(reply)
