@@ -2,6 +2,7 @@ import { reactive, ref } from 'vue'
 import { numberOf, textOf } from '../../../contract/fields.ts'
 import { newcomerGift } from '../../../contract/money/credits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { onceToday } from '../../shell/requests/onceToday.ts'
 import { creditsRequest, loadQuietly } from '../creditsRequest.ts'
 
 interface NewcomerStatus {
@@ -34,7 +35,8 @@ export function useNewcomer(showNewBalance: () => Promise<void>) {
   async function claim() {
     isClaiming.value = true
     const before = status.value?.claimed
-    const reply = await creditsRequest('POST', '/afdian/activity/newcomer-claim', {}).catch(() => undefined)
+    const path = '/afdian/activity/newcomer-claim'
+    const reply = await creditsRequest('POST', path, {}, onceToday()).catch(() => undefined)
     // Also after a failure: the answer may have got lost, or another device was faster
     await load()
     const isGiven = reply ? reply.success : before !== undefined && (status.value?.claimed ?? 0) > before
