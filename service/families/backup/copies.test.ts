@@ -231,7 +231,9 @@ test('a restore brings back no message that was deleted since, and nothing that 
   const chat = '/api/chat/林小满'
   const notes = '/api/user-memories'
   for (const message of ['我喜欢吃酸汤鱼', '我不喜欢坐飞机']) await user.call(`${chat}/send`, { message })
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now()) // Two notes of one millisecond are two
   for (const content of ['小时候在渡口边长大', '在学着给自己剪头发']) await user.call(notes, { content })
+  clock.mockRestore()
   const memories = async ({ call }: Phone) => (await call(notes)).items as { id: string; content: string }[]
   /** Which of these matters stand in the chat and among the memories. */
   const known = async (side: Phone) => {

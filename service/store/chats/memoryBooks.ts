@@ -30,7 +30,10 @@ export function memoryBooks(store: Store) {
   const notes = db.prepare('select * from user_note where account_id = ? order by written_at desc, id desc')
   const addNote = db.prepare(
     `insert into user_note (account_id, source_type, content, written_at, first_written_at)
-     values (?1, ?2, ?3, ?4, ?4)`,
+     values (?, ?, ?, ?, ?)`,
+  )
+  const isWrittenAt = db.prepare(
+    'select 1 from user_note where account_id = ? and source_type = ? and first_written_at = ?',
   )
   const changeNote = db.prepare(
     `update user_note set content = ?, written_at = ? where account_id = ? and id = ? and source_type = 'manual'`,
@@ -49,8 +52,12 @@ export function memoryBooks(store: Store) {
   return {
     /** Latest first. */
     notes: (account: number) => notes.all(account) as unknown as UserNote[],
-    addNote: (account: number, type: UserNote['source_type'], content: string, now: number) =>
-      Number(addNote.run(account, type, content, now).lastInsertRowid),
+    addNote(account: number, type: UserNote['source_type'], content: string, now: number) {
+      // A restore knows a note by this time, so no two share one
+      let firstWritten = now
+      while (isWrittenAt.get(account, type, firstWritten)) firstWritten++
+      return Number(addNote.run(account, type, content, now, firstWritten).lastInsertRowid)
+    },
     /** False unless it is a note that this user wrote. */
     changeNote: (account: number, id: number, content: string, now: number) =>
       changeNote.run(content, now, account, id).changes === 1,
