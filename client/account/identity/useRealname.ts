@@ -43,8 +43,9 @@ export function useRealname() {
       : '请先阅读并勾选同意《实名认证服务协议》'
     if (error.value) return
     isSubmitting.value = true
-    error.value = await verify(name, certNo).catch(() => '认证失败，请稍后重试')
-    if (error.value) await load() // The answer may have got lost, or another device was faster
+    const problem = await verify(name, certNo).catch(() => '认证失败，请稍后重试')
+    if (problem) await load() // The answer may have got lost, or another device was faster
+    error.value = status.value.verified ? '' : problem
     isSubmitting.value = false
   }
 
