@@ -86,6 +86,19 @@ test("a check-in after midnight isn't taken for yesterday's, whose answer was lo
   expect(nextDay).not.toBe(again)
 })
 
+test("a check-in isn't taken for the last one where the service's day ends before the device's", async () => {
+  const service = fakeService({
+    'GET /api/afdian/checkin-status': { streak: 1 },
+    'POST /api/afdian/checkin': { success: true, reward: 10, streak: 1 },
+  })
+  vi.stubGlobal('fetch', globalFetchPatch(fetch))
+  const { state } = await mountComposable(useCheckin)
+  await state.loadCheckinStatus()
+  for (const _day of [1, 2]) await state.tap()
+  const keys = service.sent('POST /api/afdian/checkin').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(new Set(keys).size).toBe(2)
+})
+
 test.each([
   ['2026-01-05', '连续签到 4 天 · 明日可继续'],
   ['2026-01-04', '签到状态读取中'],

@@ -1,6 +1,7 @@
 import { isLive } from '../app/liveTab.ts'
 import { endRefusedLogin, readAuthToken } from './loginTokens.ts'
 import { noteRead } from './noteRead.ts'
+import { endAnswered } from './onceToday.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 import { forgetUnanswered, isWrite, rememberUnanswered, writeKey } from './writeKeys.ts'
 
@@ -33,7 +34,10 @@ export function globalFetchPatch(platformFetch: typeof fetch): typeof fetch {
     request?.signal.addEventListener('abort', () => controller.abort(request.signal.reason), { once: true })
     try {
       const response = await platformFetch(input, { ...init, signal: options.signal ?? controller.signal })
-      if (key) forgetUnanswered(url)
+      if (key) {
+        forgetUnanswered(url)
+        endAnswered(key)
+      }
       noteRead(url, init, response.status === 500 && 'HTTP 500')
       const isHandled = new Headers(options.headers ?? request?.headers).get('X-Rerev-Auth-Handled')
       if (response.status === 401 && !isHandled) endRefusedLogin(url, token)

@@ -14,3 +14,8 @@ export function onceToday() {
   day = today
   return { 'Idempotency-Key': key }
 }
+
+/** After an answer the next claim is a new one: where the service runs, the day may end before this device's does. */
+export function endAnswered(answered: string) {
+  if (answered === key) day = ''
+}
