@@ -22,7 +22,10 @@ type Hand = ReturnType<typeof emptyHand>
 const keyOf = (id: string) => `st_unsent_cards_${id}` as const
 
 /** The lines aren't among it: they wait like the line of any story. */
-export function keepHand(id: string, { whisper, plant, direction, side, sideText }: Hand) {
+export function keepHand(
+  id: string,
+  { whisper, plant, direction, side, sideText }: Omit<Hand, 'lines' | 'picked'>,
+) {
   if (whisper || plant || direction || sideText)
     deviceStorage.setJson(keyOf(id), { whisper, plant, direction, side, sideText })
   else deviceStorage.remove(keyOf(id))
@@ -53,7 +56,7 @@ export function notTaken(
   }
 }
 
-export function keptHand(story: Pick<StoryRecord, 'id' | 'god'>): Partial<Hand> {
+export function keptHand(story: Pick<StoryRecord, 'id' | 'god'>) {
   const { whisper, plant, direction, side, sideText } = recordOf(deviceStorage.json(keyOf(story.id)))
   const kept = { whisper: cardOf(whisper), plant: cardOf(plant), direction: textOf(direction) }
   return { ...notTaken(kept, story), side: sideOf(side), sideText: textOf(sideText) }

@@ -196,6 +196,17 @@ test('what was typed while a turn was written stands there again, too, beside a 
   expect(room.pending).toMatchObject({ direction: '让他把那封信拿出来', plant })
 })
 
+test('what was typed while a turn is written outlives a room that is left before its end, beside the card that was sent', async () => {
+  const { page, room, wait } = await enterRoom(() => new Promise<Response>(() => {}))
+  void room.continueWatching()
+  await wait(0)
+  room.pending.direction = '让他把那封信拿出来'
+  await wait(0)
+  expect(page.state.isBusy).toBe(true)
+  await page.loadStory('a')
+  expect(room.pending).toMatchObject({ direction: '让他把那封信拿出来', plant })
+})
+
 test('going back without an answer is told by the checkpoint, which is then gone', async () => {
   const { page, service, toasts } = await enterRoom(offline)
   const checkpoint = { id: '7', label: '第 1 轮之前', free: false, scene: '', goal: '' }

@@ -56,8 +56,15 @@ export function useRoom(
     { flush: 'sync' },
   )
   const keepPending = (id = state.story?.id) => id && id === state.story?.id && keepHand(id, pending)
-  // What a turn is to take stays on the device until the turn is whole
-  watch([pending, () => state.isBusy], () => state.isBusy || keepPending())
+  /** What a turn is to take stays on the device until the turn is whole, beside what is typed meanwhile. */
+  function keepTyped() {
+    const { story } = state
+    if (!story) return
+    const kept = keptHand(story)
+    const { side, sideText, direction } = pending
+    keepHand(story.id, { ...kept, side, sideText, direction: direction || kept.direction })
+  }
+  watch([pending, () => state.isBusy], () => (state.isBusy ? keepTyped() : keepPending()))
 
   joined.openRooms = () => {
     showView('godrooms')
