@@ -54,10 +54,8 @@ export const sendOnce = (address: string, init: RequestOptions) => authFetch(add
 export const replyOf = async (response: Response) => recordOf(await response.json())
 
 /** A write's reply, whatever it says; rejects when none came. */
-export function post(address: string, body?: object, more = {}) {
-  const { headers, ...init }: RequestOptions = body ? jsonPost(body) : withoutBody
-  return sendOnce(address, { ...init, headers: { ...headers, ...more } }).then(replyOf)
-}
+export const post = (address: string, body?: object, headers = {}) =>
+  sendOnce(address, body ? jsonPost(body, headers) : { ...withoutBody, headers }).then(replyOf)
 
 /**
  * Like `post`, for what is paid or won. Until `openRequests.close(purpose)` the same request has the same key again, also

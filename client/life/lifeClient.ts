@@ -36,11 +36,8 @@ const post = <T>(character: string, rest: string, body?: unknown, options = {}) 
   requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body), options)
 
 /** For switches: another device may have used them since a try that got no answer. */
-const postAnew = <T>(character: string, rest: string, body?: unknown) => {
-  const { headers, ...request } = jsonPost(body)
-  const init = { ...request, headers: { ...headers, ...carriedOutAnew() } }
-  return requestJson<Partial<T> & Outcome>(pathOf(character, rest), init)
-}
+const postAnew = <T>(character: string, rest: string, body?: unknown) =>
+  requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body, carriedOutAnew()))
 
 /** Fire and forget. */
 const tell = (character: string, rest: string, body?: unknown) =>

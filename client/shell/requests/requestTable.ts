@@ -25,8 +25,8 @@ export function formOf(name: string, file: Blob, fileName?: string) {
 }
 
 /**
- * The headers of a write that clears, stops or copies whatever is there. After a lost answer the next tap must reach
- * what has come meanwhile, too, and not get the answer of the first one.
+ * The headers of a write that sets, clears, stops or copies something. Others may have changed it since an answer was
+ * lost, so the next tap must do it again and not just get the answer of the first one.
  */
 export const carriedOutAnew = () => ({ 'Idempotency-Key': newKey('w-') })
 

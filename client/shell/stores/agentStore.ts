@@ -195,10 +195,8 @@ async function forgetDeleted(isOutdated: () => boolean) {
   if (!isOutdated()) textsOf(deleted).forEach(forgetAgent)
 }
 
-async function post(action: 'save' | 'delete', body: object, more = {}): Promise<AgentReply> {
-  const { headers, ...request } = jsonPost(body)
-  const init = { ...request, headers: { ...headers, ...more } }
-  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, init)
+async function post(action: 'save' | 'delete', body: object, headers = {}): Promise<AgentReply> {
+  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, jsonPost(body, headers))
   return reply ?? {}
 }
 
