@@ -3,6 +3,7 @@ import { anyOf } from '../../kit/chance.ts'
 import { newKey } from '../../kit/ids.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { tellOfLostChange } from '../../shell/notices/lostChanges.ts'
 import {
   adoptPet,
   affinityName,
@@ -59,14 +60,18 @@ export function loadPetState() {
   if (typeof stored === 'object' && stored && stored.enabled !== false) saveState()
 }
 
-export function saveState() {
+/** False when the device has no room. What the pet notes by itself, as at every tap, may fail unseen. */
+export function saveState(): boolean {
   const { dragging: _dragging, visible: _visible, emotion: _emotion, ...kept } = petState
-  deviceStorage.setJson(PET_KEY, kept)
+  return deviceStorage.setJson(PET_KEY, kept)
 }
 
-function change(values: Partial<PetState>) {
+/** What the user changes. Says so when it isn't kept. */
+function change(values: Partial<PetState>): boolean {
   Object.assign(petState, values)
-  saveState()
+  const isKept = saveState()
+  if (!isKept) tellOfLostChange()
+  return isKept
 }
 
 function carryOut({ result, change: values }: PetOutcome): PetResult {
@@ -88,16 +93,22 @@ export function petNotify(kind: string, arg = '') {
   if (!petState.alive || !petState.enabled || !unlocks.featureUnlocked()) return
   const reaction = noticeUser(petState, kind, arg, moment())
   if (!reaction) return
-  change({ memory: reaction.memory })
+  petState.memory = reaction.memory
+  saveState()
   if (reaction.action) petDoAction(reaction.action)
   if (reaction.line) petSay(reaction.line)
 }
 
-/** The key for a charge, stored before it is sent: one that a reload breaks off is then not paid a second time. */
-export function openCharge(purpose: string): string {
-  const key = petState.openCharges[purpose] ?? newKey('pet-')
-  change({ openCharges: { ...petState.openCharges, [purpose]: key } })
-  return key
+/**
+ * The key for a charge, stored before it is sent: one that a reload breaks off is then not paid a second time. Undefined
+ * when the device has no room for it, nor for what is to be bought.
+ */
+export function openCharge(purpose: string): string | undefined {
+  const open = petState.openCharges[purpose]
+  if (open) return open
+  const key = newKey('pet-')
+  if (change({ openCharges: { ...petState.openCharges, [purpose]: key } })) return key
+  delete petState.openCharges[purpose]
 }
 export function closeCharge(purpose: string) {
   const { [purpose]: _closed, ...others } = petState.openCharges
@@ -152,7 +163,10 @@ export const hungerStatus = () => satietyGrade(petState).status
 /** Settles the hunger since the last time; the satiety that is left. */
 export function tickSatiety(): number {
   const settled = settleHunger(petState, Date.now(), unlocks.feedUnlocked())
-  if (settled) change(settled)
+  if (settled) {
+    Object.assign(petState, settled)
+    saveState()
+  }
   return petState.satiety
 }
 

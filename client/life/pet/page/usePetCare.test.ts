@@ -1,8 +1,10 @@
 import { afterEach, expect, test } from 'vitest'
+import { toasts } from '../../../shell/notices/notices.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { fillStorage } from '../../../testing/fullStorage.ts'
 import { mountComposable } from '../../../testing/mountScreen.ts'
-import { loadPetState, petState, savePetUnlocked } from '../petState.ts'
+import { loadPetState, petState, recordIdle, savePetUnlocked, setPetName } from '../petState.ts'
 import { POSE_TAP_CYCLE } from '../stage/poses.ts'
 import { usePoseLife } from '../stage/usePoseLife.ts'
 import { usePetCare } from './usePetCare.ts'
@@ -43,6 +45,18 @@ test.each([
   const { care, service } = await open({ satiety }, credits)
   await care.feedFood(tea)
   expect([care.talk.value, service.sent(DEDUCT).length]).toEqual([line, 0])
+})
+
+test('a full device keeps no new name and no food, and says so before anything is paid', async () => {
+  const { care, service } = await open({ satiety: 70 })
+  fillStorage()
+  expect(setPetName('小黑')).toBe(false)
+  expect(toasts.value.map(({ text }) => text)).toEqual(['本机存储空间不足，刚才的更改没有保存'])
+  await care.feedFood(tea)
+  expect([petState.satiety, petState.openCharges, service.sent(DEDUCT)]).toEqual([70, {}, []])
+  toasts.value = []
+  recordIdle() // Runs at every tap
+  expect(toasts.value).toEqual([])
 })
 
 test('a failed charge leaves the pet unfed', async () => {

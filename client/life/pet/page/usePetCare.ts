@@ -59,10 +59,12 @@ export function usePetCare() {
 
   /** One charge at a time. `deliver` runs once the credits are taken, also when the page was left meanwhile. */
   async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
+    const key = openCharge(note)
+    if (!key) return
     isCharging.value = true
     try {
       const request = jsonPost({ amount, note })
-      const headers = { ...request.headers, 'Idempotency-Key': openCharge(note) }
+      const headers = { ...request.headers, 'Idempotency-Key': key }
       const reply = deductReplyOf(await requestJson('/api/user/credits/deduct', { ...request, headers }))
       closeCharge(note)
       if (!reply.ok) return tell(reply.error ?? '扣积分失败')
