@@ -235,7 +235,7 @@ export async function play(phone: Phone) {
   await tap('开始游戏')
   await tap('要条线索')
   await sees('本局已花 3 积分')
-  await backTo('/ai-games', '/gamecenter', '/')
+  await backTo('/gamecenter', '/')
 }
 
 export async function checkIn(phone: Phone) {

@@ -69,7 +69,7 @@ export async function findPostAndGame(phone: Phone) {
   await first.openTextGames(phone)
   await tap(/已问 1\/20 · 已花 3 积分/)
   await sees('线索 1/3 · 占 1 问')
-  await backTo('/ai-games', '/gamecenter', '/')
+  await backTo('/gamecenter', '/')
 }
 
 export async function deleteAccount(phone: Phone) {

@@ -11,17 +11,14 @@ test('a puzzle is left, resumed after a reload and ends in the statistics', asyn
   await button('要条线索').click()
   await expect(page.getByText('本局已花 3 积分')).toBeVisible()
 
+  // The phone's back key leaves the screen from any view
   await page.getByRole('textbox').fill('她认识那个')
-  await page.evaluate('__rerevGoBack()')
-  await button(/已问 1\/20 · 已花 3 积分/).click()
-  await expect(page.getByRole('textbox')).toHaveValue('她认识那个')
-
-  // The phone's back key returns to the lobby, and leaves the screen from there
-  await page.evaluate('__rerevGoBack()')
-  await expect(button(/已问 1\/20 · 已花 3 积分/)).toBeVisible()
   await page.evaluate('__rerevGoBack()')
   await expect(page).not.toHaveURL(/ai-games/)
   await page.goto('/#/ai-games')
+  await button(/已问 1\/20 · 已花 3 积分/).click()
+  await expect(page.getByRole('textbox')).toHaveValue('她认识那个')
+  await button('返回').click()
   await page.reload()
   await button(/已问 1\/20 · 已花 3 积分/).click()
   await expect(page.getByText('线索 1/3 · 占 1 问')).toBeVisible()

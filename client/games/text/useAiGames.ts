@@ -7,7 +7,6 @@ import { injected } from '../../kit/injected.ts'
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { leaveScreen } from '../../shell/frame/leaveScreen.ts'
-import { useViewBack } from '../../shell/frame/viewBack.ts'
 import { chosenOf, descriptorOf, optionsOf, statsOf } from './records.ts'
 import { openForm, sessionOf } from './session.ts'
 import { type Chosen, firstEntries, variantOf } from './setupRules.ts'
@@ -208,16 +207,9 @@ function createAiGames() {
     if (!stats.value) showGameToast('战绩加载失败')
   }
 
-  function leaveView(): boolean {
-    if (view.value === 'stats') void toggleStats()
-    else if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
-    else return false
-    return true
-  }
-  useViewBack(leaveView)
-
   function aiGamesBack() {
-    if (!leaveView()) leaveScreen(router)
+    if (view.value === 'play' || (view.value === 'setup' && !wasOpenedByQuery)) backToLobby()
+    else leaveScreen(router)
   }
 
   async function loadGames() {
