@@ -1,7 +1,7 @@
 import { type InjectionKey, nextTick, onMounted, provide, reactive, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { injected } from '../../kit/injected.ts'
-import { isLongText, mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
+import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { useStoryAmbient } from '../ambient/useStoryAmbient.ts'
 import { useEndings } from '../endings/useEndings.ts'
@@ -45,8 +45,7 @@ function createStoryPage() {
   const fanfic = useFanfic(core, ways)
 
   const holdsText = () =>
-    (state.view === 'create' && isLongText(wizard.form.desc)) ||
-    (state.view === 'fanfic' && isLongText(fanfic.form.text))
+    (state.view === 'create' && wizard.holdsTyped()) || (state.view === 'fanfic' && fanfic.holdsTyped())
   useUnsaved(holdsText)
 
   function leaveView(): boolean {

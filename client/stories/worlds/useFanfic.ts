@@ -1,6 +1,7 @@
 // Continuing a pasted passage.
 import { reactive } from 'vue'
 import type { Difficulty } from '../../../contract/play/story.ts'
+import { isLongText } from '../../kit/unsaved.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { takePassage } from '../fanficHandoff.ts'
 import type { StoryCore } from '../page/pageState.ts'
@@ -35,9 +36,12 @@ function fanficBody(form: FanficForm) {
 
 export function useFanfic({ state, joined }: StoryCore, { showView, startStory }: StoryWays) {
   const form = reactive(emptyForm())
+  /** The passage that the form opened with. */
+  let given = ''
 
   joined.openFanficForm = () => {
     Object.assign(form, emptyForm(), takePassage())
+    given = form.text
     showView('fanfic')
   }
 
@@ -48,5 +52,5 @@ export function useFanfic({ state, joined }: StoryCore, { showView, startStory }
     await startStory(() => storyClient.create(fanficBody(form)), '续写失败，再点一次试试')
   }
 
-  return { form, continueFanfic }
+  return { form, holdsTyped: () => form.text !== given && isLongText(form.text), continueFanfic }
 }

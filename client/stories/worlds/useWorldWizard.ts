@@ -1,6 +1,7 @@
 // The world wizard: a description is read, people are proposed, and the story is created.
 import { reactive, ref } from 'vue'
 import type { CastProposal, StoryCollection } from '../../../contract/play/story.ts'
+import { isLongText } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
@@ -32,6 +33,8 @@ export function useWorldWizard(
   const proposal = ref<CastProposal>()
   /** The members whose secret is shown, by position. */
   const spoilers = reactive(new Set<number>())
+  /** The description that the form opened with. */
+  let given = ''
   /** The name by which the texts know each member. */
   let previousNames: string[] = []
   // A reply that was asked for an earlier world must not land in the next one
@@ -47,6 +50,7 @@ export function useWorldWizard(
   function openWith(values: WorldForm, proposed?: CastProposal) {
     isThisWorld = world.begin()
     Object.assign(form, values)
+    given = values.desc
     Object.assign(status, idle())
     takeProposal(proposed)
     state.wizardStep = 1
@@ -173,6 +177,7 @@ export function useWorldWizard(
     status,
     proposal,
     spoilers,
+    holdsTyped: () => form.desc !== given && isLongText(form.desc),
     canParse,
     parseWorldText,
     editDraft,

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import type { StoryRecord } from '../../../contract/play/story.ts'
+import { holdsUnsaved } from '../../kit/unsaved.ts'
 import { fakeService, heldAnswer } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
+import { leavePassage } from '../fanficHandoff.ts'
 import { provideStoryPage } from '../page/useStoryPage.ts'
+import { storyOf } from '../records.ts'
 import { guessTitle } from './worldForm.ts'
 
 const reading = {
@@ -87,4 +91,21 @@ test('a passage handed over by the plaza is taken once and split into premise an
     },
   ])
   expect(sessionStorage.getItem('rerev_fanfic_prefix_v1')).toBeNull()
+})
+
+test('leaving a form asks only when the player has written in it', async () => {
+  const { page } = await describeWorld({})
+  expect(holdsUnsaved()).toBe(true)
+  const passage = '旧故事里的一段长长的正文。'.repeat(3)
+  leavePassage('渡口', passage)
+  page.joined.openFanficForm?.()
+  expect([page.fanfic.form.text, holdsUnsaved()]).toEqual([passage, false])
+  page.fanfic.form.text += '雾散了'
+  expect(holdsUnsaved()).toBe(true)
+
+  page.showStory(storyOf({ id: 'old', world: { user_world: passage } }) as StoryRecord)
+  page.joined.replayWorld?.()
+  expect([page.wizard.form.desc, holdsUnsaved()]).toEqual([passage, false])
+  page.wizard.form.desc += '雾散了'
+  expect(holdsUnsaved()).toBe(true)
 })
