@@ -65,7 +65,8 @@ export function useDiaryLetters() {
 
   function goChat() {
     if (!character.value) return
-    const { slug, name, emoji, avatarImage, chatTexts } = character.value
+    const { slug, isSkill, name, emoji, avatarImage, chatTexts } = character.value
+    if (isSkill) return void router.push(`/chat/${encodeURIComponent(slug)}`)
     const agent = { name, id: slug, emoji: emoji || DEFAULT_EMOJI, avatarImage, avatar: '', ...chatTexts }
     if (tabStorage.setJson('pc_agent', agent)) void router.push('/private-chat')
   }

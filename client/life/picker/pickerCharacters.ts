@@ -8,6 +8,8 @@ import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 export interface PickerCharacter {
   /** A skill's slug or an agent's id. */
   slug: string
+  /** Its chat is the main one; an agent's is private. */
+  isSkill?: boolean
   name: string
   avatarImage: string
   emoji: string
@@ -62,7 +64,7 @@ function localEntry(agent: Fields) {
 /** Skills first, then the service's agents, then those that only this device knows. */
 export async function loadPickerCharacters(): Promise<PickerCharacter[]> {
   const entries = [
-    ...(await characterSources.skills()).map(skillEntry),
+    ...(await characterSources.skills()).map((skill) => ({ ...skillEntry(skill), isSkill: true })),
     ...(await characterSources.agents()).map(agentEntry),
     ...characterSources.localAgents().map(localEntry),
   ]
