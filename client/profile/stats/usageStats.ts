@@ -60,9 +60,11 @@ function localRows({ agents, olderAgents, histories }: LocalChats, midnight: num
 }
 
 export function mergeStats(service: UsageStats, local: LocalChats, midnight: number): UsageStats {
-  const own = localRows(local, midnight)
   // Such slugs are agents, whose chats the device counts
   const skills = service.per_skill.filter(({ slug }) => !/^[\da-f]{8}-[\da-f]{4}-/i.test(slug))
+  // An earlier version has left copies of skills' chats among the private ones
+  const histories = local.histories.filter(([id]) => !skills.some(({ slug }) => slug === id))
+  const own = localRows({ ...local, histories }, midnight)
   const countOf = (row: UsageStatsRow) => row.all || row.total
   const rows = [...new Map([...skills, ...own].map((row) => [row.slug, row])).values()]
     .filter((row) => countOf(row) > 0)
