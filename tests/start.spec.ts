@@ -2,10 +2,12 @@ import { errorsOf, expect, test } from './support/support.ts'
 
 test('behind the loading page the client opens and asks for a login', async ({ page }) => {
   const errors = errorsOf(page)
+  const isCardAsked = page.waitForRequest('**/api/server/chatcard-status')
   await page.goto('/loading.html')
   await expect(page.locator('#stageTxt')).toHaveText('正在校验你的会话…')
   await page.waitForURL((address) => address.pathname === '/')
   await expect(page.locator('#app input').first()).toBeVisible()
+  await isCardAsked // Whose notice doesn't wait for half a minute after the login
   expect(errors).toEqual([])
 })
 

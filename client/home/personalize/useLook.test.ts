@@ -47,10 +47,10 @@ test('a change before the first read is saved after it and resets no other field
   expect(written()).toEqual([{ ...stored, font_size: 20 }])
 })
 
-test('leaving saves a waiting change', async () => {
-  const { state, screen, wait, written } = await openLook()
+test('leaving saves a waiting change; a colour that was never set is written as the default', async () => {
+  const { state, screen, wait, written } = await openLook({ 'GET /api/settings': { theme: 'dark' } })
   state.change({ font_size: 12 })
   screen.unmount()
   await wait(600)
-  expect(written()).toEqual([{ ...stored, font_size: 12 }])
+  expect(written()).toEqual([{ theme: 'dark', font_size: 12, bubble_user_color: '', bubble_bot_color: '' }])
 })

@@ -34,7 +34,7 @@ export function useLook() {
     if (Object.keys(fields).length === 0) return true
     unsaved = {}
     try {
-      await changeSettings((settings) => ({ ...settings, ...fields }))
+      await changeSettings((settings) => ({ ...settings, ...lookOf(settings), ...fields }))
       return true
     } catch (failure) {
       unsaved = { ...fields, ...unsaved } // The next save takes them along

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../testing/fakeService.ts'
 import { getErrors } from '../errorLog.ts'
-import { chatcardNotice, hideChatcardNotice, watchChatcard } from './chatcard.ts'
+import { chatcardNotice, hideChatcardNotice } from './chatcard.ts'
+import { watchChatcard } from './chatcardWatch.ts'
 import {
   askConfirm,
   askText,
@@ -103,7 +104,7 @@ test('a card that runs out is told before the next message costs credits, not up
   })
   vi.resetModules()
   const afresh = await import('./chatcard.ts')
-  afresh.watchChatcard()
+  ;(await import('./chatcardWatch.ts')).watchChatcard()
   await vi.advanceTimersByTimeAsync(12_000)
   expect(afresh.chatcardNotice.show).toBe(true)
 })
@@ -113,7 +114,7 @@ test("a login that runs out isn't a card that ran out", async () => {
   fakeService({ '*': () => answers.shift() ?? { active: false } })
   vi.resetModules()
   const afresh = await import('./chatcard.ts')
-  afresh.watchChatcard()
+  ;(await import('./chatcardWatch.ts')).watchChatcard()
   await vi.advanceTimersByTimeAsync(0)
   window.dispatchEvent(new CustomEvent('rerev:auth-expired'))
   await vi.advanceTimersByTimeAsync(30_000)

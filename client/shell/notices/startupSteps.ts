@@ -1,6 +1,7 @@
 import { askBeforeDiscarding, holdsUnsaved } from '../../kit/unsaved.ts'
 import { lazyOverlay } from '../overlays.ts'
 import type { StartupSteps } from '../steps.ts'
+import { watchChatcard } from './chatcardWatch.ts'
 import { tellOfLostChanges } from './lostChanges.ts'
 import { askConfirm, entry, question } from './notices.ts'
 import { PlainQuestions } from './plainQuestions.ts'
@@ -14,6 +15,7 @@ export default {
     askBeforeDiscarding(() => askConfirm('写好的内容还没有保存，关掉就没有了。', discarding))
     // The browser's own question, before a reload or the end of the tab
     window.addEventListener('beforeunload', (event) => holdsUnsaved() && event.preventDefault())
+    watchChatcard()
   },
   overlays: [
     lazyOverlay(
