@@ -31,7 +31,10 @@ test('an agent answers; after a reload every bubble is there once, and a deleted
   await expect(bubbles(page)).toHaveText(texts)
 })
 
-test('a picture waits above the input row and goes with the next message', async ({ page, newUser }) => {
+test('a picture waits above the input row and goes with the next message; words need not wait for its upload', async ({
+  page,
+  newUser,
+}) => {
   await newUser(page)
   await page.goto(chat)
   let finishUpload = () => {}
@@ -44,12 +47,11 @@ test('a picture waits above the input row and goes with the next message', async
   await page.getByRole('button', { name: '图片', exact: true }).click()
   await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await page.screenshot() })
   await expect(page.getByRole('status', { name: '上传中' })).toBeVisible()
-  await page.getByPlaceholder('说点什么...').fill('看这个')
-  await page.keyboard.press('Enter') // Without its picture it would be another message
+  await say(page, '等一下，发张图')
   finishUpload()
   await expect(page.getByText('带图发送：本条额外 +2 积分（含识图）')).toBeVisible()
   await say(page, '看这个')
-  await expect(page.locator('.bubble.user')).toHaveCount(1)
+  await expect(page.locator('.bubble.user')).toHaveCount(2)
   await expect(page.locator('.bubble.user img')).toHaveAttribute('src', /^\/api\/image\/uploaded\/.+\.png$/)
   await expect(page.getByLabel('待发送的图片')).toHaveCount(0)
 })
