@@ -103,7 +103,8 @@ test.each<[string, FakeRoutes[string], number, string]>([
   void chat.retryLastSend()
   await wait(300)
   expect([chat.failureText.value, texts()]).toEqual(['', ['你好', '来了。']])
-  expect(new Set(service.bodies(REPLY).map(({ client_msg_id }) => client_msg_id)).size).toBe(1)
+  const sendIds = new Set(service.bodies(REPLY).map(({ client_msg_id }) => client_msg_id))
+  expect([...sendIds]).toEqual([expect.stringMatching(/^pc-\d{13}-[a-z\d]{1,8}$/)])
 })
 
 test('a reply that the service wrote in spite of a lost connection arrives, and ends the notice of its failure', async () => {

@@ -100,7 +100,7 @@ export function useSending(chat: ChatState) {
 
   /** The same at each try, so that a message which did arrive isn't answered and charged again. */
   const sentFieldsOf = (message?: PrivateMessage) => ({
-    client_msg_id: `pc-${message?.ts}-${message?.id.toString(36)}`,
+    client_msg_id: `pc-${message?.ts}-${message?.id.toString(36).slice(-8)}`,
     message_id: message?.id,
     images: message?.images,
     reply_to: message?.replyTo,
