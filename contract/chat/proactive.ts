@@ -23,11 +23,16 @@ export interface ProactiveStatus {
   agents: ProactiveAgent[]
 }
 
-/** What is left out stays as it is. */
-export interface ProactiveSettingsUpdate {
-  global_enabled?: boolean
-  silent_night?: boolean
-  agents?: Record<string, boolean>
+interface ProactiveSettings {
+  global_enabled: boolean
+  silent_night: boolean
+  /** By slug. */
+  agents: Record<string, boolean>
+}
+
+/** All that the page shows. With `changed` only this is saved, since another device may have changed the rest. */
+export interface ProactiveSettingsUpdate extends ProactiveSettings {
+  changed?: Partial<ProactiveSettings>
 }
 
 export interface ScheduledTask {

@@ -31,8 +31,11 @@ async function open(status: object = { silent_night: true, agents }) {
   return { ...mounted, service, bridge, isOn }
 }
 
-test('switching a character on saves its switch alone and makes a plan; a failed save is taken back', async () => {
-  const { service, tap, toasts, bridge, isOn } = await open()
+test('switching a character on names its switch beside all others and makes a plan; a failed save is taken back', async () => {
+  const { service, tap, toasts, bridge, isOn } = await open({
+    silent_night: true,
+    agents: [...agents, { slug: 'b2', name: '白夜', enabled: true }],
+  })
   service.answer({ 'POST /api/proactive/settings': refused(400, {}) })
   await tap('阿岚')
   expect([isOn('阿岚'), toasts()]).toEqual(['false', ['设置保存失败，请重试']])
@@ -40,7 +43,12 @@ test('switching a character on saves its switch alone and makes a plan; a failed
 
   service.answer({ 'POST /api/proactive/settings': { ok: true } })
   await tap('阿岚')
-  expect(service.bodies('POST */settings').at(-1)).toEqual({ agents: { a1: true } })
+  expect(service.bodies('POST */settings').at(-1)).toEqual({
+    global_enabled: true,
+    silent_night: true,
+    agents: { a1: true, b2: true },
+    changed: { agents: { a1: true } },
+  })
   expect(toasts()).toContain('今日计划已生成')
   expect(bridge.rescheduleProactive).toHaveBeenCalledOnce()
 })
@@ -93,7 +101,7 @@ test('a switch tapped by mistake stays off, though its "on" gets through only at
   await tap('阿岚')
   await tap('阿岚')
   await wait(4000)
-  const [, ...arrived] = service.bodies('POST */settings')
+  const [, ...arrived] = service.bodies('POST */settings').map(({ changed }) => changed)
   expect([isOn('阿岚'), arrived]).toEqual(['false', [{ agents: { a1: true } }, { agents: { a1: false } }]])
 })
 

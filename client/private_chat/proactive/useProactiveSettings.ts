@@ -48,12 +48,15 @@ export function useProactiveSettings() {
   /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
   let last: Promise<unknown> = Promise.resolve()
 
-  /** Sends the tapped switch alone: the others may have been changed elsewhere, and being on costs credits. */
+  /** Names the tapped switch: the others may have been changed elsewhere, and being on costs credits. */
   async function saveProactiveSettings(
-    change: ProactiveSettingsUpdate,
+    changed: ProactiveSettingsUpdate['changed'],
     isIn: (status: ProactiveStatus) => boolean | undefined,
   ) {
-    const sent = last.then(() => proactiveClient.saveSettings(change))
+    const { global_enabled, silent_night } = state
+    const agents = Object.fromEntries(state.agents.map(({ slug, enabled }) => [slug, enabled]))
+    const update = { global_enabled, silent_night, agents, changed }
+    const sent = last.then(() => proactiveClient.saveSettings(update))
     last = sent.catch(() => {}) // Its tap gets the rejection; the queue goes on
     try {
       await sentSurely(sent, async () => isIn(await lookAgain()))

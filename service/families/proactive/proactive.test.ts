@@ -57,9 +57,20 @@ async function withAgent({ balance = 500, environment = {} } = {}) {
 
 test('a character that is gone is not switched on, and neither is what was asked along with it', async () => {
   const { settings, status } = await withAgent()
-  expect(await settings({ agents: { a1: true, gone: true } })).toMatchObject({ status: 404 })
+  for (const change of [{ agents: { a1: true, gone: true } }, { changed: { agents: { gone: true } } }])
+    expect(await settings(change)).toMatchObject({ status: 404 })
   expect((await status())?.enabled).toBe(false)
   expect(await settings({ agents: { gone: false } })).toMatchObject({ ok: true })
+})
+
+test('all settings are saved as sent, unless the switch that the user changed is named', async () => {
+  const { ask, settings, status } = await withAgent()
+  const whole = { global_enabled: false, silent_night: true, agents: { a1: true, gone: true } }
+  const saved = async () => [(await ask('/api/proactive/status')).global_enabled, (await status())?.enabled]
+  expect(await settings(whole)).toMatchObject({ ok: true })
+  expect(await saved()).toEqual([false, true])
+  await settings({ ...whole, agents: { a1: false }, changed: { global_enabled: true } })
+  expect(await saved()).toEqual([true, true])
 })
 
 test('a task is sent at its minute and only once, also over a restart', async () => {

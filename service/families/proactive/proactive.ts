@@ -17,11 +17,13 @@ import { scheduleDeliveries } from './delivery.ts'
 import { proactivePlans } from './plans.ts'
 import { atTime, firstTime } from './times.ts'
 
-const Settings = v.object({
+/** What is left out stays as it is. */
+const Changes = v.object({
   global_enabled: v.optional(v.boolean()),
   silent_night: v.optional(v.boolean()),
   agents: v.optional(v.record(v.string(), v.boolean()), {}),
 })
+const Settings = v.object({ ...Changes.entries, changed: v.optional(Changes) })
 const Task = v.object({
   time: v.pipe(v.string(), v.regex(/^([01]\d|2[0-3]):[0-5]\d$/)),
   content: v.pipe(v.string(), v.minLength(1), v.maxLength(2000)),
@@ -78,12 +80,14 @@ export function proactive(service: Service) {
   })
 
   routes.post('/settings', async (c) => {
-    const body = await checkedBody(c, Settings)
+    const { changed, ...whole } = await checkedBody(c, Settings)
+    const body = changed ?? whole
     const account = c.get('account')
     const asked = new Map(Object.entries(body.agents))
     const listed = records.list(account)
-    // It may have been deleted on another device
-    if ([...asked].some(([key, isOn]) => isOn && !listed.some((one) => one.key === key)))
+    // One that was deleted on another device can't be switched on, but may still stand in the whole list
+    const isWhole = !changed && body.global_enabled !== undefined
+    if (!isWhole && [...asked].some(([key, isOn]) => isOn && !listed.some((one) => one.key === key)))
       throw new Refusal(404, '没有这个角色')
     return pay.once(c, () => {
       const before = switches.ofAccount(account)
