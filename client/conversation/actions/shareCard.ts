@@ -1,7 +1,7 @@
 import type { SkillMessage } from '../../../contract/chat/chat.ts'
 import { callNative, hasNative } from '../../shell/native/nativeBridge.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { typedWords } from '../chatkit/markup/markupRules.ts'
+import { messageWords } from '../chatkit/markup/markupRules.ts'
 
 const WIDTH = 750
 const HEIGHT = 1200
@@ -25,12 +25,13 @@ function wrap(text: string, widthOf: (line: string) => number) {
 export function layOutBubbles(messages: SkillMessage[], widthOf: (line: string) => number) {
   const bubbles = []
   let y = BUBBLE.top
-  for (const { role, content } of messages) {
-    const words = role === 'user' ? typedWords(content) : content.replace(/[![\](){}<>]/g, '')
-    const lines = wrap(words, widthOf)
+  for (const message of messages) {
+    const isOwn = message.role === 'user'
+    const words = messageWords(message)
+    const lines = wrap(isOwn ? words : words.replace(/[![\](){}<>]/g, ''), widthOf)
     const height = Math.max(40 * lines.length + 36, 64)
     if (y + height > BUBBLE.bottom) break
-    bubbles.push({ isOwn: role === 'user', lines, y, height })
+    bubbles.push({ isOwn, lines, y, height })
     y += height + BUBBLE.gap
   }
   return bubbles

@@ -68,6 +68,20 @@ test('a quote travels with the next message only, also when that is tried again'
   expect(plain).not.toHaveProperty('reply_to')
 })
 
+test.each([
+  [{ role: 'user', content: '![猫猫笑哭](/api/market/stickers/download/cats/s1)' }, '[猫猫笑哭]'],
+  [{ role: 'user', content: '', images: ['/cat.png'] }, '[图片]'],
+  [{ role: 'assistant', content: '听[music:夜航|半日|/tunes/a.mp3]![面包](/b.webp)' }, '听[图片] 🎵 夜航'],
+])('stickers, pictures and songs are named in a quote and in a question: %o', async (message, words) => {
+  const { state: chat, service, wait } = await open()
+  chat.setQuote(entryOf(message))
+  chat.remindOf(entryOf(message))
+  expect(chat.draft.value).toContain(`「${words}」`)
+  chat.submitInput()
+  await wait(400)
+  expect(service.bodies('POST */send')).toMatchObject([{ reply_to: { content: words } }])
+})
+
 test('asking about an old message keeps what was typed, and another choice takes the place of the question', async () => {
   const { state: chat } = await open()
   chat.draft.value = '写到一半的信'

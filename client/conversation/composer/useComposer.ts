@@ -7,6 +7,7 @@ import { failureText } from '../../shell/requests/replies.ts'
 import { at, formOf } from '../../shell/requests/requestTable.ts'
 import { useInputPanels } from '../chatkit/input/useInputPanels.ts'
 import { keepPicture } from '../chatkit/input/useKeptDraft.ts'
+import { messageWords } from '../chatkit/markup/markupRules.ts'
 import type { StickerPick } from '../chatkit/stickers/stickerPick.ts'
 import type { ChatEntry } from '../entries.ts'
 import type { useSending } from '../exchange/useSending.ts'
@@ -24,17 +25,20 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
 
   const senderOf = ({ role }: Pick<ChatEntry, 'role'>) => (role === 'user' ? '你' : chat.character.name)
 
-  function setQuote({ role, content }: ChatEntry) {
-    chat.quote.value = { role, content: firstCharacters(content, QUOTED_CHARACTERS) }
+  function setQuote(message: ChatEntry) {
+    chat.quote.value = {
+      role: message.role,
+      content: firstCharacters(messageWords(message), QUOTED_CHARACTERS),
+    }
     focusInput()
   }
 
   let lastQuestion = ''
 
   /** Asks the character about an old message, below what was typed before. Another choice replaces the question. */
-  function remindOf({ content }: ChatEntry) {
+  function remindOf(message: ChatEntry) {
     const typed = chat.draft.value.replace(lastQuestion, '').trimEnd()
-    lastQuestion = `还记得吗？之前你说过：「${firstCharacters(content, QUOTED_CHARACTERS)}」`
+    lastQuestion = `还记得吗？之前你说过：「${firstCharacters(messageWords(message), QUOTED_CHARACTERS)}」`
     chat.draft.value = typed ? `${typed}\n${lastQuestion}` : lastQuestion
     chat.isHistoryMode.value = true
   }

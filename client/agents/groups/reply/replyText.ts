@@ -1,6 +1,5 @@
 import { replaceEnded } from '../../../conversation/chatkit/markup/markup.ts'
-import { safeImageUrl, typedWords } from '../../../conversation/chatkit/markup/markupRules.ts'
-import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
+import { replyWords, safeImageUrl, typedWords } from '../../../conversation/chatkit/markup/markupRules.ts'
 import { isOwnPicture } from '../../../shell/ownPictures.ts'
 import type { Quote } from '../groupRecord.ts'
 
@@ -40,5 +39,4 @@ export function splitReplyIntoBubbles(text: string, groupNoSplit = false): strin
 }
 
 /** A quoted text as one line of words: pictures and songs are named, not spelled out as markup. */
-export const quotedWords = ({ name, text }: Quote) =>
-  name === '你' ? typedWords(text) : replaceEnded(withSongTitle(text), markdownImage, ')', () => '[图片]')
+export const quotedWords = ({ name, text }: Quote) => (name === '你' ? typedWords(text) : replyWords(text))

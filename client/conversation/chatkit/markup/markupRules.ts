@@ -1,7 +1,8 @@
 // The markup that all chats read alike.
+import type { SkillMessage } from '../../../../contract/chat/chat.ts'
 import { drawingHosts } from '../../../shell/config.ts'
 import { isOwnPicture } from '../../../shell/ownPictures.ts'
-import { withoutSongs, withoutSongTags } from '../music/musicCard.ts'
+import { withoutSongs, withoutSongTags, withSongTitle } from '../music/musicCard.ts'
 import { builtinStickerTable, stickerMark } from './builtinStickerTable.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
 import {
@@ -108,3 +109,13 @@ export const typedWords = (text: string) =>
     if (!isPutIn(words, address)) return found
     return words === 'img' ? '[图片]' : `[${words}]`
   })
+
+/** A reply as one text for lists and quotes: pictures and songs are named. */
+export const replyWords = (text: string) =>
+  replaceEnded(withSongTitle(text), /!\[[^[\]]*\]\([^)]*\)/g, ')', () => '[图片]')
+
+/** A message of either side as one text for lists and quotes. */
+export function messageWords({ role, content, images }: Pick<SkillMessage, 'role' | 'content' | 'images'>) {
+  const words = role === 'user' ? typedWords(content) : replyWords(content)
+  return words || (images?.length ? '[图片]' : '')
+}

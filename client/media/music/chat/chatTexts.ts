@@ -1,7 +1,6 @@
 import { type Fields, idOf, textOf } from '../../../../contract/fields.ts'
 import { TOO_FEW_CREDITS } from '../../../../contract/money/moneyReplies.ts'
 import type { Song } from '../../../../contract/play/music.ts'
-import { withSongTitle } from '../../../conversation/chatkit/music/musicCard.ts'
 import { formatClock, isPreview, sourceLabel } from '../songs.ts'
 
 const NOT_SENT = '消息没发出去，再试一次'
@@ -14,9 +13,6 @@ export function suggestionsFor(song: Song | undefined) {
     ? [`《${title}》你听过吗？`, '这首怎么样？', '这首让我想起一个人', '换你挑一首？']
     : ['在听什么？', '今天想听点安静的']
 }
-
-/** This chat draws no cards or pictures, so a reply names them instead of showing their markup. */
-export const replyWords = (reply: string) => withSongTitle(reply).replace(/!\[[^[\]]*\]\([^()]*\)/g, '[图片]')
 
 /** Tells the character what is playing. */
 export function buildMusicContext(song: Song | undefined, position: number, length: number) {
