@@ -11,7 +11,7 @@ import {
 } from '../engines/window.ts'
 import type { Fact, FactKind } from '../store/chats/facts.ts'
 import { HOUR_MS } from '../time.ts'
-import { type PictureName, picture, pictures } from './bundledMedia.ts'
+import { type PictureName, picture, pictures, type TuneName, tune, tunes } from './bundledMedia.ts'
 import { withinRoom } from './longMemory.ts'
 import { withNamedStickers } from './markup.ts'
 import type { Line, Scene } from './scene.ts'
@@ -53,11 +53,14 @@ const sharing = {
 
 const stickerRules = `合你的性格时偶尔用表情，写成 [表情：微笑] 这样的标记。只有这些表情：${builtinStickers.map(({ name }) => name).join('、')}。`
 
+const songRules = `对方想听歌，或歌正合当下时，可以送一首，标记原样写成单独一行。只有这些歌：\n${(Object.keys(tunes) as TuneName[]).map(tune).join('\n')}`
+
 function markupRules({ character, isTextOnly }: Scene): string {
   if (isTextOnly) return '不发图片、表情和歌曲。'
-  if (character.imageSharing === 'off') return `${stickerRules}\n${sharing.off}`
+  const others = `${stickerRules}\n${songRules}`
+  if (character.imageSharing === 'off') return `${others}\n${sharing.off}`
   const known = (Object.keys(pictures) as PictureName[]).map((name) => `${picture(name)} ${pictures[name]}`)
-  return `${stickerRules}\n${sharing[character.imageSharing]}只能用下面这些图，原样写出标记：\n${known.join('\n')}`
+  return `${others}\n${sharing[character.imageSharing]}只能用下面这些图，原样写出标记：\n${known.join('\n')}`
 }
 
 const section = (title: string, text: string) => (text.trim() ? `【${title}】\n${text.trim()}` : '')

@@ -110,10 +110,11 @@ test('"你" in the prompt is never the user, and features add their sections', (
   expect(prompt).not.toContain('礼物')
 })
 
-test('stickers are offered by the names that exist, and nothing that its place cannot show', () => {
+test('stickers and songs are offered that exist, and nothing that its place cannot show', () => {
   const scene = sceneWith({ character: { ...character, imageSharing: 'active' } })
   expect(systemPromptFor(scene)).toMatch(/微笑、撇嘴.+!\[img\]/s)
-  expect(systemPromptFor({ ...scene, isTextOnly: true })).not.toMatch(/\[表情|!\[|发图，/)
+  expect(systemPromptFor(sceneWith({}))).toContain('[music:晚点的火车|邻座|/tunes/late-train.mp3|')
+  expect(systemPromptFor({ ...scene, isTextOnly: true })).not.toMatch(/\[表情|!\[|\[music|发图，/)
 })
 
 test('a first greeting speaks of no earlier talk', async () => {
