@@ -121,6 +121,23 @@ test('a claimed task stays claimed while the flags are unreadable, but not into 
   expect(page.text()).toContain('领取奖励')
 })
 
+test('each task is claimed under a key of its own: after a lost answer another one must not get it', async () => {
+  const route = 'POST */daily-task/claim'
+  const { service, page, tap, wait } = await openCentre({
+    'GET /api/afdian/daily-task-status': { success: true, chat: { count: 12 }, image: { count: 1 } },
+    'GET */daily-task/status': { success: true },
+    [route]: offline,
+  })
+  await tap('每日任务')
+  await wait(300)
+  for (const button of page.findAll('button').filter((one) => one.text() === '领取奖励')) {
+    await button.trigger('click')
+    await wait(300)
+  }
+  const claims = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect([claims.length, new Set(claims).size]).toEqual([2, 2])
+})
+
 test("counts and cards that the cloud didn't deliver aren't shown as none", async () => {
   const { service, page, open, tap, wait } = await openCentre({
     'GET */morning/checkin-status': offline,

@@ -1,10 +1,8 @@
-import { Hash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { testService } from '../testService.ts'
 import type { AuthEnv } from './authentication.ts'
 import { answerRepeats } from './repeats.ts'
-import { readForm } from './requestBody.ts'
 
 /** A path that counts how often it really works; `account` stands for who asks. */
 function counter(answer: (count: number, c: Context) => Response | Promise<Response>) {
@@ -82,27 +80,10 @@ test.each([
   expect(state.count).toBe(2)
 })
 
-test("the key alone, with another body, doesn't get the first answer", async () => {
+test('the key alone names the write: a body that was put together anew is the same one', async () => {
   const { post } = counter(async (count, c) => new Response(`${count} ${await c.req.text()}`))
-  expect(await post('a', '/login', 1, 'secret')).toBe('200 1 secret')
-  expect(await post('a', '/login', 1, '{}')).toBe('200 2 {}')
-  expect(await post('a', '/login', 1, 'secret')).toBe('200 1 secret')
-})
-
-test('a form is known again although its boundary differs', async () => {
-  const { post } = counter(
-    async (count, c) => new Response(`${count} ${(await readForm(c))?.name as string}`),
-  )
-  const upload = (name: string) => {
-    const form = new FormData()
-    form.set('name', name)
-    return post('a', '/upload', 1, form)
-  }
-  expect([await upload('猫'), await upload('猫'), await upload('狗')]).toEqual([
-    '200 1 猫',
-    '200 1 猫',
-    '200 2 狗',
-  ])
+  expect(await post('a', '/pay', 1, '{"history":["早"]}')).toBe('200 1 {"history":["早"]}')
+  expect(await post('a', '/pay', 1, '{"history":["早","在"]}')).toBe('200 1 {"history":["早"]}')
 })
 
 test("half a body on an open connection doesn't hold up the repeat", async () => {
@@ -119,14 +100,4 @@ test("half a body on an open connection doesn't hold up the repeat", async () =>
   cut()
   expect(await first).toMatch(/^400/)
   expect(state.count).toBe(1)
-})
-
-test('a body made of nothing but boundaries is not taken apart at each of them', async () => {
-  const { ask } = testService()
-  const update = vi.spyOn(Hash.prototype, 'update')
-  onTestFinished(() => update.mockRestore())
-  const boundary = 'x'.repeat(16)
-  const headers = { 'idempotency-key': 'a', 'content-type': `multipart/form-data; boundary=${boundary}` }
-  await ask('/api/server/login', { method: 'POST', headers, body: `-${boundary}`.repeat(10_000) })
-  expect(update.mock.calls.length).toBeLessThan(1000)
 })

@@ -1,4 +1,4 @@
-import { createHash, type Hash, randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { createMiddleware } from 'hono/factory'
 import { fieldsOf } from '../../contract/fields.ts'
@@ -7,7 +7,7 @@ import { idempotentResponses, type StoredResponse } from '../store/idempotentRes
 import { logFailure } from '../wrongSetting.ts'
 import type { AuthEnv } from './authentication.ts'
 import { refusalBody } from './refusal.ts'
-import { inPieces, jsonLimits, mostFormParts, readBytes } from './requestBody.ts'
+import { jsonLimits, readBytes } from './requestBody.ts'
 
 const TOKEN_KEPT_MS = 5 * 60_000
 
@@ -50,28 +50,10 @@ export async function storableResponse(response: Response): Promise<StoredRespon
 const responseOf = ({ status, headers, body }: StoredResponse) =>
   new Response(body.length > 0 ? Buffer.from(body) : null, { status, headers: JSON.parse(headers) })
 
-/** A form's boundary is drawn anew for each try, so it is left out. */
-async function addBody(hash: Hash, body: Buffer<ArrayBuffer>, contentType = '') {
-  const add = (from: number, to?: number) => inPieces(body.subarray(from, to), (piece) => hash.update(piece))
-  const boundary = /boundary="?([^";]{16,70})/.exec(contentType)?.[1]
-  let from = 0
-  if (boundary) {
-    // With more parts the form is refused anyway, and a body made of boundaries would hold the thread
-    for (let found = 0; found <= mostFormParts; found++) {
-      const at = body.indexOf(boundary, from)
-      if (at < 0) break
-      await add(from, at)
-      from = at + boundary.length
-    }
-  }
-  await add(from)
-  return hash
-}
-
 /**
  * A client that got no answer sends its write again under the same `Idempotency-Key`. The repeat gets the first answer,
- * also while that is still being worked on, instead of charging, posting or creating a second time. Only the same
- * request counts as a repeat: the same account, address and body.
+ * also while that is still being worked on, instead of charging, posting or creating a second time. The key stands for
+ * what the user wants of this address. The body may differ: a chat has gone on meanwhile, and its history with it.
  */
 export function answerRepeats(service: Service) {
   const stored = service.store.use(idempotentResponses)
@@ -96,11 +78,11 @@ export function answerRepeats(service: Service) {
     const isLong = !(Number(c.req.header('content-length') ?? 0) <= jsonLimits.small.bytes)
     if (account === undefined && (isLong || c.req.header('transfer-encoding'))) return next()
     // Before the key is taken: half a body on a dead connection must not hold up the repeat
-    const body = await readBytes(c)
-    if (!body) return c.json(refusalBody('请求不完整，请重试'), 400)
+    if (!(await readBytes(c))) return c.json(refusalBody('请求不完整，请重试'), 400)
     const { pathname, search } = new URL(c.req.url)
-    const hash = createHash('sha256').update(JSON.stringify([account, c.req.method, pathname + search, key]))
-    const id = (await addBody(hash, body, c.req.header('content-type'))).digest('base64url')
+    const id = createHash('sha256')
+      .update(JSON.stringify([account, c.req.method, pathname + search, key]))
+      .digest('base64url')
 
     while (running.has(id)) await running.get(id)
     const first = inMemory.get(id) ?? stored.find(id, service.now())

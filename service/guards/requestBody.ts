@@ -130,7 +130,7 @@ export async function readBytes(c: Context): Promise<Buffer<ArrayBuffer> | undef
 }
 
 /** Each part costs time, whatever its size. */
-export const mostFormParts = 200
+const mostFormParts = 200
 const longestPartHead = 8 * 1024
 
 /** The parts between the boundaries, not copied; undefined when the closing boundary is missing. */

@@ -28,11 +28,11 @@ function caller(path: string, body: object, environment = {}) {
     clear: () => ask('/api/chat/lin/clear', { method: 'POST', headers: login.headers }),
     /** What a page that comes back shows of a reply under way. */
     pending: async () => (await ask('/api/chat/lin/pending', { headers: login.headers })).text(),
-    send: (key = 'one') =>
+    send: (key = 'one', more = {}) =>
       ask(path, {
         method: 'POST',
         headers: { ...login.headers, 'idempotency-key': key },
-        body: JSON.stringify(body),
+        body: JSON.stringify({ ...body, ...more }),
       }),
   }
 }
@@ -41,11 +41,12 @@ const wordsIn = (lines: string) =>
   [...lines.matchAll(/"type":"content","content":"(.*?)"\}/g)].map(([, words]) => words).join('')
 
 test.each(streams)(
-  '%s: repeats of one request, at once and later, get one paid reply',
+  '%s: repeats of one request, at once and later, get one paid reply, also after the chat went on',
   async (_, path, body) => {
     const { send, balance } = caller(path, body)
-    const read = async () => wordsIn(await (await send()).text())
-    const [first, ...others] = [...(await Promise.all([read(), read(), read()])), await read()]
+    const read = async (more?: object) => wordsIn(await (await send('one', more)).text())
+    const later = { history: [{ type: 'user', role: 'user', text: '早', content: '早' }, card] }
+    const [first, ...others] = [...(await Promise.all([read(), read(), read()])), await read(later)]
     expect(first).not.toBe('')
     expect(others).toEqual([first, first, first])
     expect(balance()).toBe(98)

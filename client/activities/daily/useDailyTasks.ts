@@ -23,7 +23,7 @@ export function useDailyTasks(isTabShown: () => boolean, loadBalance: () => Prom
   const claimDailyTask = (task: DailyTaskKey) =>
     claiming.run(async () => {
       const reply = await accepted(
-        post(cloud('/api/credits/daily-task/claim'), { task }, onceToday()),
+        post(cloud('/api/credits/daily-task/claim'), { task }, onceToday(task)),
         '领取失败',
       )
       if (reply) {

@@ -128,7 +128,7 @@ test.each([
   expect(page.find('.thinking').exists()).toBe(false)
 })
 
-test('an answer that was cut off is asked for again as the same request, also after a reload', async () => {
+test('an answer that was cut off is asked for again under the same key and of the same member, also after a reload', async () => {
   const first = await openGroup({ messages: [user('早')] })
   first.service.answer({ [STREAM]: () => dataLines(begins('a', '半'), { isCut: true }) })
   await first.tap('提及成员')
@@ -145,7 +145,8 @@ test('an answer that was cut off is asked for again as the same request, also af
   const keyOf = ({ headers }: { headers: Headers }) => headers.get('Idempotency-Key')
   const [lost] = first.service.sent(STREAM)
   const [again, next] = service.sent(STREAM)
-  expect([again && keyOf(again), again?.body]).toEqual([lost && keyOf(lost), lost?.body])
+  expect(again && keyOf(again)).toBe(lost && keyOf(lost))
+  expect(again?.body).toMatchObject({ message: '嗨', mentionedAgentId: 'a' })
   expect(next && keyOf(next)).not.toBe(lost && keyOf(lost))
 })
 
@@ -371,15 +372,19 @@ test('a hidden page asks for nothing, and pays for no talk among the members', a
   expect(service.sent('POST */proactive')).not.toEqual([])
 })
 
-test('the members stop talking, and charging, among themselves when one of them is removed', async () => {
+test.each([
+  ['one of them is removed', ['更多', '群聊成员', '白露']],
+  ['the user goes back to the list', ['返回群列表']],
+])('the members stop talking, and charging, among themselves when %s', async (_, taps) => {
   const { service, send, tap, wait } = await openGroup({ aiDialogueEnabled: true })
   const among = { type: 'routing', message: '', isAmongMembers: true }
   const held = heldAnswer()
   service.answer({ [STREAM]: held.answer })
   await send('嗨')
-  await tap('更多')
-  await tap('群聊成员')
-  await tap('白露')
+  for (const name of taps) {
+    await tap(name)
+    await vi.dynamicImportSettled()
+  }
   held.give(dataLines([...says('a', '在'), among, ...says('b', '我也在')]))
   await wait(300)
   expect(lines()).toEqual(['我:嗨', '阿岚:在'])

@@ -121,7 +121,9 @@ test('a refusal is no take; a kept take that is published turns its draft into a
   design.openForm(design.publishForm)
   await Promise.all([design.publishTake(), wait(100)])
   const text = '温柔，磁性'
-  expect(service.bodies('POST */publish')).toEqual([{ name: text, intro: text, desc: text, creator: '139' }])
+  expect(service.bodies('POST */publish')).toMatchObject([
+    { name: text, intro: text, desc: text, creator: '139' },
+  ])
   expect(loadVoiceSlots().slots).toMatchObject([{ id: 'v9', localOnly: false, voiceType: 'voice_design' }])
   expect(deviceStorage.json('mi-rel-user-profile')).toMatchObject({ avatar: 'me.png', phone: '139' })
 })
@@ -180,23 +182,23 @@ test('a voice whose publishing got no answer is published once, also after anoth
     'POST */voice-design': () => speech(),
     'POST */publish': offline,
   })
-  async function keysOfPublishing(desc: string) {
-    const before = service.sent('POST */publish').length
+  async function attemptsToPublish(desc: string) {
+    const before = service.bodies('POST */publish').length
     design.clearStage()
     design.description.value = desc
     await Promise.all([design.generateVoiceDesign(), wait(100)])
     design.openForm(design.publishForm)
     await Promise.all([design.publishTake(), wait(20_000)])
-    const sent = service.sent('POST */publish').slice(before)
-    return [...new Set(sent.map(({ headers }) => headers.get('Idempotency-Key')))]
+    const sent = service.bodies('POST */publish').slice(before)
+    return [...new Set(sent.map(({ attempt }) => attempt))]
   }
-  const [lost] = await keysOfPublishing('温柔')
-  await keysOfPublishing('磁性')
+  const [lost] = await attemptsToPublish('温柔')
+  await attemptsToPublish('磁性')
   service.answer({
     'POST */publish': { status: 'ok', id: 'v1' },
     'GET /api/mimo-tts/voices': { status: 'ok', items: [{ ...voice('v1'), status: 'unlisted' }] },
   })
-  expect(await keysOfPublishing('温柔')).toEqual([lost, expect.not.stringMatching(String(lost))])
+  expect(await attemptsToPublish('温柔')).toEqual([lost, expect.not.stringMatching(String(lost))])
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {

@@ -30,14 +30,14 @@ export const studioClient = {
     throw new Refusal(reply)
   },
   /**
-   * The same key until an answer comes: the service then renames what it has published instead of adding to it. What was
-   * taken back since is published anew.
+   * The same `attempt` until an answer comes: the service then renames what it has published instead of adding to it. What
+   * was taken back since is published anew.
    */
   async publish(voice: NewVoice & { desc: string }): Promise<string> {
     const purpose = `voice-publishing_${voice.desc}`
     const isRepeat = openRequests.find(purpose) !== undefined
-    const key = openRequests.open(purpose, voice.desc)
-    const id = idOf((await accepted(apiClient.mimoVoiceDesignPublish(voice, key), '发布失败')).id)
+    const attempt = openRequests.open(purpose, voice.desc)
+    const id = idOf((await accepted(apiClient.mimoVoiceDesignPublish({ ...voice, attempt }), '发布失败')).id)
     const isPublic =
       !isRepeat ||
       (await studioClient.catalogue()).items.some((one) => one.id === id && one.status === 'ready')
@@ -46,8 +46,8 @@ export const studioClient = {
   },
   upload: async (sample: File) =>
     textOf((await accepted(apiClient.mimoUpload(sample, sample.name || 'sample'), '上传失败')).object_key),
-  clone: async (voice: NewVoice & { sample_key: string }, key: string) =>
-    idOf((await accepted(apiClient.mimoClone(voice, key), '提交克隆失败')).id),
+  clone: async (voice: NewVoice & { sample_key: string }) =>
+    idOf((await accepted(apiClient.mimoClone(voice), '提交克隆失败')).id),
   unpublish: (id: string, type: string, creator: string) =>
     accepted(apiClient.mimoUnpublish(id, type, creator), '下架失败'),
   remove: (id: string) => accepted(apiClient.mimoDeleteVoice(id), '删除失败'),

@@ -178,19 +178,11 @@ export const apiClient = {
     (file: File, name: string = file.name) => ['POST', '/api/mimo-tts/upload', formOf('file', file, name)],
     slow,
   ),
-  mimoClone: json(
-    (voice: object, key: string) => ['POST', '/api/mimo-tts/clone', voice, { 'Idempotency-Key': key }],
-    slow,
-  ),
+  mimoClone: json((voice: object) => ['POST', '/api/mimo-tts/clone', voice], slow),
   mimoOneShot: json((voice: object) => ['POST', '/api/mimo-tts/one-shot', voice], slow),
   mimoVoiceDesign: audio((desc: string) => ['POST', '/api/mimo-tts/voice-design', { desc }], slow),
   mimoVoiceDesignPublish: json(
-    (voice: object, key: string) => [
-      'POST',
-      '/api/mimo-tts/voice-design/publish',
-      voice,
-      { 'Idempotency-Key': key },
-    ],
+    (voice: object) => ['POST', '/api/mimo-tts/voice-design/publish', voice],
     slow,
   ),
   mimoOptimizeDesc: json(

@@ -33,12 +33,6 @@ const itemOf = ({ type, text, name, agentId = '', replyTo }: GroupMessage) => ({
   agentId,
 })
 
-/** What was said before a message whose answer was lost: only the same request counts as its repeat. */
-function historyOf({ messages }: GroupChat, asked: GroupMessage | string) {
-  if (typeof asked !== 'string' && asked._requestKey) return messages.slice(0, messages.indexOf(asked))
-  return messages.filter((message) => message !== asked)
-}
-
 /** `asked` is a message of the group, or a prompt that is never shown. All other messages are the history. */
 export function replyRequestOf(
   group: GroupChat,
@@ -51,10 +45,9 @@ export function replyRequestOf(
     message: typeof asked === 'string' ? asked : asked.text,
     quoted: typeof asked === 'string' ? undefined : quotedIn(asked),
     agents: storedMembers(group).map(cardOf),
-    history: historyOf(group, asked).map((message) => ({
-      ...itemOf(message),
-      _mentionOnly: Boolean(message._mentionOnly),
-    })),
+    history: group.messages
+      .filter((message) => message !== asked)
+      .map((message) => ({ ...itemOf(message), _mentionOnly: Boolean(message._mentionOnly) })),
     mentionedAgentId,
     aiDialogueEnabled,
     aiDialogueRounds,

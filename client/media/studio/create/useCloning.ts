@@ -57,9 +57,9 @@ export function useCloning(catalogue: Catalogue) {
     showToast('正在上传音频…', 'info')
     const sample_key = await uploaded(recording)
     const purpose = purposeOf(recording)
-    const key = openRequests.open(purpose, sample_key)
+    openRequests.open(purpose, sample_key)
     const voice = { name, intro: form.intro.trim(), creator: creatorName(), sample_key }
-    const id = await studioClient.clone(voice, key).catch((failure) => {
+    const id = await studioClient.clone(voice).catch((failure) => {
       if (!(failure instanceof Refusal)) throw new Error(MAYBE_PAID)
       openRequests.close(purpose)
       throw failure

@@ -102,14 +102,11 @@ test('an upload that is cloned again under another name gives the same voice and
   expect([await items(), balance()]).toMatchObject([[{ id, name: '河边' }], 90])
 })
 
-test('a voice that is published again under the same key and another name is renamed, and stands there once', async () => {
+test('a voice that is published again in the same attempt and under another name is renamed, and stands there once', async () => {
   const { user } = setUp()
   const [{ call, items }, other] = [user(), user()]
-  const publish = (who: typeof call, name: string) => {
-    const body = JSON.stringify({ name, desc: '温柔' })
-    const headers = { 'content-type': 'application/json', 'idempotency-key': 'w-1' }
-    return who('/voice-design/publish', undefined, { method: 'POST', headers, body })
-  }
+  const publish = (who: typeof call, name: string) =>
+    who('/voice-design/publish', { name, desc: '温柔', attempt: 'w-1' })
   const { id } = await publish(call, '真名')
   expect(await publish(call, '夜灯')).toMatchObject({ status: 'ok', id })
   expect(await items()).toMatchObject([{ id, name: '夜灯' }])

@@ -40,7 +40,7 @@ const text = (least: number, most: number) =>
   v.pipe(v.string(), v.trim(), v.minLength(least), v.maxLength(most))
 const naming = { name: text(1, LONGEST_VOICE_NAME), intro: v.optional(text(0, LONGEST_DESCRIPTION), '') }
 const Description = v.object({ desc: text(1, LONGEST_DESCRIPTION) })
-const Design = v.object({ ...naming, ...Description.entries })
+const Design = v.object({ ...naming, ...Description.entries, attempt: v.optional(text(1, 100)) })
 const Clone = v.object({ ...naming, sample_key: text(1, 100) })
 const Named = v.object({ id: text(1, 100) })
 const Upload = v.object({ file: formFile })
@@ -109,11 +109,14 @@ export function voiceStudio(service: Service) {
   })
 
   routes.post('/voice-design/publish', loggedIn, async (c) => {
-    const { desc, ...voice } = await checkedBody(c, Design, { error: '请填写音色名字和描述' })
+    const {
+      desc,
+      attempt = randomUUID(),
+      ...voice
+    } = await checkedBody(c, Design, { error: '请填写音色名字和描述' })
     checkWords({ ...voice, desc })
     const account = c.get('account')
-    const key = c.req.header('idempotency-key') ?? randomUUID()
-    const id = voiceIdOf(sha256Hex(`${account} ${key}`).slice(0, 32))
+    const id = voiceIdOf(sha256Hex(`${account} ${attempt}`).slice(0, 32))
     return pay.once(c, () => {
       // Whoever got no answer may have corrected the name before asking again
       if (!stored.rename(account, { ...voice, id }))
