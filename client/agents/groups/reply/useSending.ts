@@ -38,6 +38,7 @@ export function useSending(state: GroupState) {
   const isWatched = ({ id }: GroupChat) =>
     !isClosed &&
     !document.hidden &&
+    !state.isListShown.value &&
     state.currentId.value === id &&
     settingsOf(findGroup(id)).aiDialogueEnabled
 
