@@ -78,19 +78,21 @@ test('the first roles are paged, sorted and searched, and their files are made o
 
 test('a price is charged once and half goes to the author', async () => {
   const { user, id } = openPlaza()
-  const [author, buyer, poor] = [user(), user(), user(2)]
+  const [author, buyer, other, poor] = [user(), user(), user(), user(2)]
   await author.publish({ id, price: 3 })
   expect(await poor.ask(`download/${id}`, {})).toMatchObject({ success: false, need_credits: 3, credits: 2 })
   // The buyer saw a free role
   expect(await buyer.ask(`download/${id}`, { price: 0 })).toMatchObject({ success: false, price: 3 })
   expect(await buyer.ask(`download/${id}`, { price: 3 })).toMatchObject({ charged: 3, download_count: 1 })
+  // Not every client names the price
+  expect(await other.ask(`download/${id}`, {})).toMatchObject({ charged: 3, download_count: 2 })
   for (const again of [buyer, author])
     expect(await again.ask(`download/${id}`, {})).toMatchObject({
       already_owned: true,
       charged: 0,
-      download_count: 1,
+      download_count: 2,
     })
-  expect([author.balance(), buyer.balance(), poor.balance()]).toEqual([11.5, 7, 2])
+  expect([author.balance(), buyer.balance(), poor.balance()]).toEqual([13, 7, 2])
 })
 
 test('only the login or the token owns a role, and no id passes for another character', async () => {
