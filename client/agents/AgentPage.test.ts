@@ -30,8 +30,8 @@ function serviceWith(...agents: Agent[]) {
   const service = fakeService({
     'GET /api/agent/profile/list': () => ({ agents: [...stored.values()] }),
     'POST /api/agent/profile/save': ({ body }) => {
-      const { agent, only_changes } = body as { agent: Agent; only_changes?: boolean }
-      stored.set(agent.id, { ...(only_changes && stored.get(agent.id)), ...agent })
+      const { agent } = body as { agent: Agent }
+      stored.set(agent.id, agent)
       return { status: 'ok' }
     },
     'POST /api/agent/profile/delete': ({ body }) => {
@@ -76,11 +76,7 @@ test('an edit keeps the fields that the form does not show, and the image mode i
 
   await tap('保存修改')
   expect(stored.get('a1')).toMatchObject({ ...lan, name: '小岚', updatedAt: expect.stringMatching(/Z$/) })
-  expect(Object.keys((service.bodies('POST */save').at(-1) as { agent: Agent }).agent).sort()).toEqual([
-    'id',
-    'name',
-    'updatedAt',
-  ])
+  expect(service.bodies('POST */save').at(-1)?.changed).toEqual(['name', 'updatedAt'])
   expect([pageNotice.value, address()]).toEqual(['✅ 智能体「小岚」更新成功！', '/moments'])
 })
 

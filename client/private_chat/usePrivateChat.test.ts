@@ -59,10 +59,8 @@ test('a partial record is completed from the store, and opening the chat loses n
     'GET /api/agent/*/relationship': { level: '熟悉', history: [{ ts: '2025-03-02' }, { ts: '2025-01-09' }] },
   })
   await say('在吗')
-  const whole = { agent: { setting: '电台主持人', known_since: '2025-01-09' } }
-  expect(service.bodies('POST /api/agent/profile/save')).toEqual([
-    { agent: { id, known_since: '2025-01-09' }, only_changes: true },
-  ])
+  const whole = { agent: { id, name: '晚', setting: '电台主持人', known_since: '2025-01-09' } }
+  expect(service.bodies('POST /api/agent/profile/save')).toEqual([{ ...whole, changed: ['known_since'] }])
   expect(service.bodies(REPLY)).toMatchObject([{ ...whole, message: '在吗', history: [] }])
 })
 

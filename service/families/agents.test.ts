@@ -26,23 +26,36 @@ test('agents are saved whole and belong to one account', async () => {
   expect(await other('/api/agent/profile/list')).toMatchObject({ agents: [{ id: 'a1', name: '别人的' }] })
 })
 
-test('a change keeps what another device has changed, and brings no deleted agent back', async () => {
-  const { browser, logIn } = testService()
-  const [mine, other] = [browser(logIn()), browser(logIn())]
-  const change = (agent: object) => mine('/api/agent/profile/save', { agent, only_changes: true })
-  await mine('/api/agent/profile/save', { agent: { id: 'a1', name: '阿岚', setting: '守灯塔的人' } })
-  await change({ id: 'a1', setting: '种花的人' })
-  expect(await change({ id: 'a1', remark: '岚岚' })).toMatchObject({ status: 'ok' })
-  expect(await mine('/api/agent/profile/list')).toMatchObject({
-    agents: [{ id: 'a1', name: '阿岚', setting: '种花的人', remark: '岚岚' }],
-  })
+test.each([
+  [
+    'with the whole record',
+    (agent: object, outdated: object) => ({ agent: { ...outdated, ...agent }, changed: Object.keys(agent) }),
+  ],
+  ['by a page of an earlier version', (agent: object) => ({ agent, only_changes: true })],
+])(
+  'a change sent %s keeps what another device has changed, and brings no deleted agent back',
+  async (_how, bodyOf) => {
+    const { browser, logIn } = testService()
+    const [mine, other] = [browser(logIn()), browser(logIn())]
+    const first = { id: 'a1', name: '阿岚', setting: '守灯塔的人' }
+    const change = (agent: object) => mine('/api/agent/profile/save', bodyOf(agent, first))
+    await mine('/api/agent/profile/save', { agent: first })
+    await change({ id: 'a1', setting: '种花的人' })
+    expect(await change({ id: 'a1', remark: '岚岚' })).toMatchObject({ status: 'ok' })
+    expect(await mine('/api/agent/profile/list')).toMatchObject({
+      agents: [{ id: 'a1', name: '阿岚', setting: '种花的人', remark: '岚岚' }],
+    })
 
-  await mine('/api/agent/profile/delete', { agentId: 'a1' })
-  expect(await change({ id: 'a1', remark: '小岚' })).toMatchObject({ status: 404, error: '没有找到这个角色' })
-  expect(await mine('/api/agent/profile/list')).toMatchObject({ agents: [] })
-  await other('/api/agent/profile/save', { agent: { id: 'a1' }, only_changes: true })
-  expect(await other('/api/agent/profile/list')).toMatchObject({ agents: [] })
-})
+    await mine('/api/agent/profile/delete', { agentId: 'a1' })
+    expect(await change({ id: 'a1', remark: '小岚' })).toMatchObject({
+      status: 404,
+      error: '没有找到这个角色',
+    })
+    expect(await mine('/api/agent/profile/list')).toMatchObject({ agents: [] })
+    await other('/api/agent/profile/save', bodyOf({ id: 'a1' }, first))
+    expect(await other('/api/agent/profile/list')).toMatchObject({ agents: [] })
+  },
+)
 
 test('a device learns which of the agents that it can’t find were deleted, but for those that went with a reset', async () => {
   const { browser, logIn } = testService()

@@ -14,8 +14,12 @@ import { messages } from '../store/chats/messages.ts'
 import { eraseCharacter } from './chat/characterErasure.ts'
 import { refuseDeletedVoice } from './voice/deletedVoice.ts'
 
-/** With `only_changes`, `agent` holds an id and the changed fields. */
-const Saved = v.object({ agent: v.looseObject({}), only_changes: v.optional(v.boolean(), false) })
+/** `changed` names the fields that the device has changed. Open pages of an earlier version send `only_changes` and these alone. */
+const Saved = v.object({
+  agent: v.looseObject({}),
+  changed: v.optional(v.array(v.string())),
+  only_changes: v.optional(v.boolean(), false),
+})
 const Deleted = v.object({ agentId: TextId })
 const Asked = v.object({ ids: v.array(v.string()) })
 const starterIds = new Set(firstAgents.map(({ id }) => id))
@@ -43,11 +47,15 @@ export function agents(service: Service) {
     const body = await checkedBody(c, Saved, { large: true })
     const agent = agentOf(body.agent)
     if (!agent || agent.id.length > 200) throw new Refusal(400, '参数错误')
-    const stored = body.only_changes ? find(c.get('account'), agent.id) : undefined
+    const changed = body.changed ?? (body.only_changes ? Object.keys(agent) : undefined)
+    const stored = changed ? find(c.get('account'), agent.id) : agent
     // A change must not bring back an agent that was deleted on another device
-    if (body.only_changes && !stored) throw new Refusal(404, '没有找到这个角色')
-    if (stored) refuseDeletedVoice(service, agent.voice)
-    save(c.get('account'), { ...stored, ...agent, unread: undefined }, now())
+    if (!stored) throw new Refusal(404, '没有找到这个角色')
+    const changes: Partial<Agent> = Object.fromEntries(
+      (changed ?? []).map((name) => [name, body.agent[name]]),
+    )
+    refuseDeletedVoice(service, changes.voice)
+    save(c.get('account'), { ...stored, ...changes, id: agent.id, unread: undefined }, now())
     return c.json({ status: 'ok' })
   })
 

@@ -85,11 +85,11 @@ test.each([
   ["an agent's temperature", () => agentStore.patchAgent('42', { temperature: 1 })],
   ['a nickname', () => profileClient.save({ name: '小雨' })],
 ])('%s is set anew after a lost answer, since another device may have changed it back', async (_, set) => {
-  const service = fakeService({ '*': offline })
+  const service = fakeService({ '*': offline, 'GET */profile/list': { agents: [{ id: '42' }] } })
   vi.stubGlobal('fetch', globalFetchPatch(fetch))
   const { wait } = await mountComposable(() => undefined)
   for (const _try of [1, 2]) await Promise.all([set().catch(() => {}), wait(9000)])
-  const keys = service.sent('*').map(({ headers }) => headers.get('Idempotency-Key'))
+  const keys = service.sent('*').flatMap(({ headers }) => headers.get('Idempotency-Key') ?? [])
   expect([keys.length, new Set(keys).size]).toEqual([6, 2])
 })
 

@@ -26,7 +26,7 @@ test.each([
   const service = fakeService({ 'GET */list': { agents: [agent] }, 'POST */save': { status } })
   expect(await removeBackground({ target: { id: 'a1', chatBackground: '/old.png' } })).toEqual(outcome)
   expect(service.bodies('POST */save')).toEqual([
-    { agent: { id: 'a1', chatBackground: '' }, only_changes: true },
+    { agent: { ...agent, chatBackground: '' }, changed: ['chatBackground'] },
   ])
 })
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
-import { type FakeRequest, fakeService, heldAnswer } from '../../testing/fakeService.ts'
+import { type FakeRequest, fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
 import { agentStore } from './agentStore.ts'
 import { favoritesStore } from './favourites.ts'
 
@@ -61,6 +61,13 @@ test('an agent of an earlier version that was deleted on another device, or by a
   await agentStore.loadAgents()
   expect(ids()).toEqual(['own'])
   expect(saved).toEqual(['own'])
+})
+
+test('a service that can’t tell of deleted agents gets those of earlier versions all the same', async () => {
+  localStorage.setItem('wx_my_agents', JSON.stringify([agent('old')]))
+  const saved = service({ ...list(), '/deleted': () => new Response('Not Found', { status: 404 }) })
+  await agentStore.loadAgents()
+  expect(saved).toEqual(['old'])
 })
 
 test('the agents that every account begins with don’t keep those of earlier versions out', async () => {
@@ -156,7 +163,7 @@ test('a list that comes after another account took over is dropped', async () =>
   expect(agentStore).toMatchObject({ agents: [], loaded: false, loading: false })
 })
 
-test('changes to an agent are sent alone, one after another, and shown in the list', async () => {
+test('changes to an agent are sent with its whole record, one after another, and shown in the list', async () => {
   const first = heldAnswer()
   const { bodies, answer } = fakeService({
     '*/list': { agents: [agent('a', { setting: '面包师' })] },
@@ -172,8 +179,14 @@ test('changes to an agent are sent alone, one after another, and shown in the li
   first.give({ status: 'ok' })
   await Promise.all(changes)
   expect(bodies('*/save')).toEqual([
-    { agent: { id: 'a', remark: '小 a' }, only_changes: true },
-    { agent: { id: 'a', noGreet: true }, only_changes: true },
+    { agent: agent('a', { setting: '面包师', remark: '小 a' }), changed: ['remark'] },
+    { agent: agent('a', { setting: '面包师', remark: '小 a', noGreet: true }), changed: ['noGreet'] },
   ])
   expect(agentStore.agents).toEqual([agent('a', { setting: '面包师', remark: '小 a', noGreet: true })])
+})
+
+test('an agent whose record is not known is not saved over', async () => {
+  const { sent } = fakeService({ '*/list': refused(500), '*/save': { status: 'ok' } })
+  expect(await agentStore.patchAgent('a', { remark: '小 a' })).toMatchObject({ status: 'error' })
+  expect(sent('*/save')).toEqual([])
 })

@@ -135,16 +135,18 @@ async function saveAgent(agent: Agent): Promise<AgentReply> {
 }
 
 /**
- * Changes some fields of a stored agent. Only these are sent, one change after another: the service puts them into the
- * record as it is now, and refuses when the agent has been deleted.
+ * Changes some fields of a stored agent, one change after another. A save replaces the stored record whole, so all of it
+ * is sent; `changed` lets the service keep what another device has written into the other fields meanwhile, and refuse
+ * when the agent has been deleted.
  */
 function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentReply> {
   const asker = owner
   const patch = async () => {
-    await loadingList // It may still be moving the agents of an earlier version to the service
-    if (asker !== owner) return { status: 'error', error: '没有找到这个角色' }
-    const change = { agent: { ...fields, id: String(id) }, only_changes: true }
-    const reply = await post('save', change, carriedOutAnew())
+    const stored = await findAgent(id)
+    if (!stored || asker !== owner)
+      return { status: 'error', error: state.loaded ? '没有找到这个角色' : undefined }
+    const agent = { ...stored, ...fields, id: stored.id }
+    const reply = await post('save', { agent, changed: Object.keys(fields) }, carriedOutAnew())
     const shown = agentStore.getAgentById(id)
     if (reply.status === 'ok' && asker === owner && shown)
       state.agents[state.agents.indexOf(shown)] = { ...shown, ...fields, id: shown.id }
@@ -184,9 +186,15 @@ function forgetAgent(id: string) {
     )
 }
 
-/** Of agents that the service doesn't list: which ones the user has deleted, and which ones a reset has. */
-const askDeleted = async (ids: string[]) =>
-  recordOf(ids.length > 0 && (await requestJson('/api/agent/profile/deleted', jsonPost({ ids }))))
+/**
+ * Of characters that the service doesn't list: which ones the user has deleted, and which ones have `ended` by that or by
+ * a reset. None where the service doesn't know the question.
+ */
+export async function askDeleted(ids: string[]) {
+  if (ids.length === 0) return {}
+  const response = await authFetch('/api/agent/profile/deleted', jsonPost({ ids }), { silent: true })
+  return response.status === 404 ? {} : recordOf(await response.json())
+}
 
 /** What is here of agents that were deleted on another device, or that a restore has brought along, goes, too. */
 async function forgetDeleted(isOutdated: () => boolean) {
