@@ -11,7 +11,6 @@ async function open(answers: Parameters<typeof fakeService>[0] = {}) {
   const service = fakeService({
     'POST /api/import/upload': () => ({ status: 'ok', preview: `第${uploads++}份` }),
     'POST /api/import/estimate': { chunks: 2 },
-    'POST /api/agent/profile/deleted': { ended: [] },
     ...answers,
   })
   const mounted = await mountComposable(useWizard)

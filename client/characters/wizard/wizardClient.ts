@@ -5,6 +5,7 @@ import { recordOf, textOf, textsOf } from '../../../contract/fields.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { askOnce, at, formOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { askDeleted } from '../../shell/stores/agentStore.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 import type { CreateForm } from './useCreateForm.ts'
 
@@ -55,7 +56,7 @@ export const wizardClient = {
     return new Set(listedSkillsOf(await response.json()).map(({ slug }) => slug))
   },
   async wasDeleted(slug: string) {
-    const { ended } = await askOrFail('POST', '/api/agent/profile/deleted', { ids: [slug] })
+    const { ended } = await askDeleted([slug])
     return textsOf(ended).includes(slug)
   },
   /** `earlier` is what an unanswered try sent: it may have made the character, which then only gets the corrections. */
