@@ -62,6 +62,35 @@ test.each([
   expect(service.sent('POST */claw/claim')).toEqual([])
 })
 
+test('a wrong toy is given back at once, and the next game takes a coin that is left before one is bought', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.5) // 小熊 lies under the claw
+  const { service, page, press, tap, wait } = await openMachine({
+    'GET */claw-config': { success: true, config: { cost: 10 }, prizes: [prize, { ...prize, name: '小狗' }] },
+    'POST */claw/play': { success: true, mode: 'target', target_index: 1, coins: 1 },
+    'GET */claw/coins': { success: true, coins: 1 },
+  })
+  const claim = heldAnswer()
+  service.answer({ 'POST */claw/claim': claim.answer })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  expect(service.bodies('POST */claw/claim')).toEqual([{ toy_index: 0 }])
+  expect(page.text()).toContain('那是小熊！请找到小狗。')
+  expect(page.text()).not.toContain('收下奖励')
+  claim.give({ success: true, won: false })
+  await wait(50)
+  await tap('再来一次')
+  expect(service.sent('POST */claw/coin')).toEqual([])
+
+  service.answer({
+    'POST */claw/play': { success: true, mode: 'target', target_index: 0, coins: 0 },
+    'GET */claw/coins': { success: true, coins: 0 },
+  })
+  await press(DIVE_MS)
+  await press(DROP_MS)
+  await tap('再来一次（10 积分）')
+  expect(service.bodies('POST */claw/coin')).toEqual([{ coins: 1 }])
+})
+
 test('a machine that comes to the front again aims at the next toy when another device has caught this one', async () => {
   const { service, page, wait } = await openMachine({
     'GET */claw-config': { success: true, prizes: [prize, { ...prize, name: '小狗' }] },

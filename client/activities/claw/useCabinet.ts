@@ -33,7 +33,10 @@ export function useCabinet(
 
   function press() {
     if (isPending.value) return
-    if (widget?.phase !== 'idle' || widget.verified) return ownPress?.()
+    if (widget?.phase !== 'idle' || widget.verified) {
+      refuseWrongToy()
+      return ownPress?.()
+    }
     if (slot.coins.value < 1) {
       slot.isPanelOpen.value = true
       return
@@ -113,6 +116,14 @@ export function useCabinet(
     emit('claim', index)
   }
 
+  /** Where only the target wins, the tray gives any other toy back. The service still hears what was delivered. */
+  function refuseWrongToy() {
+    const caught = widget?.carriedToy?.toy
+    if (!caught || caught === widget?.target || widget?.verifyHook !== deliverTarget) return
+    widget.setForceDeny(true)
+    widget.setDenyHandler(() => emit('claim', prizeOfToy(caught)))
+  }
+
   /** The toy to ask for and what its delivery leads to; undefined for a reply that can't be played. */
   function planOf({ mode, target_index, won, prize }: Fields) {
     if (mode === 'target' && typeof target_index === 'number')
@@ -173,7 +184,7 @@ export function useCabinet(
     closeReveal()
     isMissShown.value = false
     restartEngine()
-    slot.insertOneMore()
+    if (slot.coins.value < 1) slot.insertOneMore()
   }
 
   function emptyChute() {
