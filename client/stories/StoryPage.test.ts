@@ -155,14 +155,45 @@ test('the same line is a new turn once the one whose answer was lost has appeare
   expect(new Set(keys).size).toBe(2)
 })
 
-test('a turn that fails takes back the state it had shown, and keeps the echo', async () => {
+test('a turn that fails takes back the state and the notices it had shown', async () => {
   const { page, wait, texts } = await openStory(() =>
-    dataLines([{ type: 'state', state: { scene: '江心' } }, { type: 'error' }]),
+    dataLines([{ type: 'vitals', text: '体力 -5', state: { scene: '江心' } }, { type: 'error' }]),
   )
   await page.sendTurn('看')
   await wait(100)
-  expect([page.state.story?.state?.scene, texts()?.at(-1)]).toEqual(['渡口', '看'])
+  expect([page.state.story?.state?.scene, texts()]).toEqual(['渡口', ['上船', '旧的回答']])
 })
+
+test.each([
+  ['refused', [], () => refused(403, { error: '积分不足' })],
+  ['without an answer', ['看'], offline],
+  ['broken off', ['看', '雾'], () => dataLines([{ type: 'narration', text: '雾' }, { type: 'error' }])],
+])(
+  'the line of a turn that was %s is back in the input, and stands once when it is sent again',
+  async (_, shown, answer) => {
+    const { page, wait, texts, service } = await openStory(answer)
+    const offers = { choices: ['走'], pitches: ['渡江'] }
+    service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, ...offers } } })
+    await page.loadStory('a')
+    page.state.input = '看'
+    page.sendInput()
+    page.state.input = '再等等' // Typed while the answer is awaited
+    await wait(1000)
+    expect([texts()?.slice(2), page.state.input]).toEqual([shown, '看\n再等等'])
+    expect(page.state.story).toMatchObject(offers)
+    page.state.input = ''
+    page.pickChoice('走')
+    await wait(1000)
+    page.pickPitch('渡江')
+    await wait(1000)
+    expect(page.state).toMatchObject({ input: '', story: offers })
+
+    service.answer({ 'POST */stream': () => dataLines([{ type: 'narration', text: '船' }]) })
+    await page.sendTurn('看')
+    await wait(1000)
+    expect(texts()?.slice(2)).toEqual(['看', '船'])
+  },
+)
 
 test('a rewrite takes back the chapter that the old answer had ended', async () => {
   const { page, wait, texts } = await openStory(() => dataLines([{ type: 'narration', text: '新' }]))
@@ -188,12 +219,14 @@ test('the back key closes one thing at a time, and gives up at the list', async 
 })
 
 test.each([[[]], [[{ role: 'user', text: '另一台手机上的一句' }]]])(
-  'going back after a line that never arrived takes back only that line (%#)',
+  'going back after a turn that broke off takes back only that turn (%#)',
   async (others) => {
-    const { page, wait, texts, service } = await openStory(() => refused(500, { error: '出错了' }))
+    const { page, wait, texts, service } = await openStory(() =>
+      dataLines([{ type: 'narration', text: '雾' }, { type: 'error' }]),
+    )
     await page.sendTurn('看')
-    await wait(100)
-    expect(texts()).toEqual(['上船', '旧的回答', '看'])
+    await wait(1000)
+    expect(texts()).toEqual(['上船', '旧的回答', '看', '雾'])
     service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...others] } } })
     await page.undoTurn()
     expect([texts(), page.state.input]).toEqual([[...turns, ...others].map(({ text }) => text), '看'])

@@ -1,6 +1,6 @@
 // Possession rooms: starting one, and the player's actions, which wait here until a turn takes them.
 import { computed, shallowReactive, watch } from 'vue'
-import type { StoryPreset, StoryTurn } from '../../../contract/play/story.ts'
+import type { StoryPreset } from '../../../contract/play/story.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
@@ -21,7 +21,7 @@ const alreadyHeld: Record<SideAction, string> = {
 }
 
 export function useRoom(
-  { state, panels, joined, patchStory, scrollToEnd }: StoryCore,
+  { state, panels, joined, scrollToEnd }: StoryCore,
   { showView, startStory }: StoryWays,
   { sendTurn }: TurnStream,
   attachAs: (name: string) => Promise<void>,
@@ -30,8 +30,6 @@ export function useRoom(
   const pending = shallowReactive(emptyHand())
   /** How many entries stood in the transcript when the last turn was sent. */
   let entriesBefore = 0
-  /** The transcript before a turn that broke off: what is shown of that turn goes when its lines are sent again. */
-  let beforeBroken: StoryTurn[] = []
   const cardCount = computed(() => [pending.whisper, pending.plant].filter(Boolean).length)
   /** The room's score while the player may act. */
   const idleGod = () => (state.isBusy ? undefined : state.story?.god)
@@ -73,7 +71,6 @@ export function useRoom(
 
   joined.turnSent = (request) => {
     entriesBefore = state.story?.turns.length ?? 0
-    beforeBroken = []
     if (state.story?.god) logSentTurn(state.story.god, request)
   }
 
@@ -191,22 +188,16 @@ export function useRoom(
 
   async function continueWatching() {
     if (!idleGod()) return
-    const last = beforeBroken.at(-1)
-    if (last && state.story?.turns[beforeBroken.length - 1] === last) patchStory({ turns: beforeBroken })
-    const { story } = state
-    if (!story) return
+    const id = state.story?.id
     const { lines, whisper, plant } = pending
     if (lines.length === 0 && !whisper && !plant) return void sendTurn('', false, { advance: true })
     pending.lines = []
     // On the device they stay until the turn is whole
     pending.whisper = pending.plant = null
     const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
-    if (result === 'done') keepPending(story.id)
-    if (result === 'done' || result === 'left') return
+    if (result === 'done') keepPending(id)
     // The service has taken nothing, or will show what it took: all wait again
-    Object.assign(pending, { lines, whisper, plant })
-    if (result === 'failed') patchStory({ turns: story.turns }, story.id)
-    else beforeBroken = story.turns
+    if (result === 'failed' || result === 'broken') Object.assign(pending, { lines, whisper, plant })
   }
 
   function breakTruth() {

@@ -39,9 +39,7 @@ export function useTurnControls(
   }
 
   function pickPitch(pitch: string) {
-    if (!idleStory()) return
-    patchStory({ pitches: [] })
-    void sendTurn(pitch, false, { pitch_pick: true })
+    if (idleStory()) void sendTurn(pitch, false, { pitch_pick: true })
   }
 
   function addToInput(text: string) {

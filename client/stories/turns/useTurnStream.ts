@@ -39,8 +39,11 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     useTimeout(),
     useTimeout(),
   ]
-  /** The last line, when no turn came of it: the service may not have it. `before` counts the entries that stood before it. */
-  const failed = shallowRef<{ id: string; before: number; text: string }>()
+  /**
+   * What is still shown of the last line, when no turn came of it: the service may not have it. `before` counts the entries
+   * that stood before it. Those from `first` on go when the next line is sent.
+   */
+  const failed = shallowRef<{ id: string; before: number; text: string; first?: StoryTurn }>()
   let request: AbortController | undefined
   let isStreamDone = false
   let pendingChoices: string[] | undefined
@@ -226,13 +229,30 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return false
   }
 
+  /** Text that was typed after it stays. */
+  function takeFromInput(line: string) {
+    if (`${state.input}\n`.startsWith(`${line}\n`)) state.input = state.input.slice(line.length + 1)
+  }
+
   async function readKept(id: string, before: number, signal: AbortSignal) {
     const line = keptText(id)
     await readAgain(id, false, signal)
     if (!(await awaitTurn(id, ({ turns }) => turns.length > before, signal))) return
     failed.value = undefined
-    if (state.input === line) state.input = ''
+    takeFromInput(line)
     forgetLine(id)
+  }
+
+  /** The player goes on from where the turn began, with its words in the input and the same choices. */
+  function giveBack({ choices, pitches }: StoryRecord, line: string) {
+    patchStory({ choices, pitches })
+    if (![...choices, ...pitches].includes(line)) state.input = [line, state.input].filter(Boolean).join('\n')
+  }
+
+  function dropFailed() {
+    const turns = state.story?.turns ?? []
+    const first = failed.value?.first
+    if (first && turns.includes(first)) patchStory({ turns: turns.slice(0, turns.indexOf(first)) })
   }
 
   /** The old answer stands until the new one is written. */
@@ -279,6 +299,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     isRewrite = false,
     extra: Partial<StoryTurnRequest> = {},
   ): Promise<TurnResult> {
+    if (!isRewrite) dropFailed()
+    else if (failed.value) takeFromInput(failed.value.text)
     const { story } = state
     const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
     if (!story || (isRewrite && last < 0)) return 'failed'
@@ -304,6 +326,7 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     countWait(0)
     if (isTypewriterOn.value) resumeTypewriter()
     patchStory({ choices: [], turns: isRewrite ? story.turns.slice(0, last + 1) : story.turns })
+    if (extra.pitch_pick) patchStory({ pitches: [] })
     if (!isRewrite && message)
       append(
         story.god && state.possessed ? turnOf('char', message, state.possessed) : turnOf('user', message),
@@ -313,9 +336,15 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     const { hasText, isLost, isOutdated, problem } = await readTurn(story.id, body, signal)
     if (signal.aborted) return 'left'
     if (problem) showToast(problem, 'error')
-    // A notice alone means that the line was no turn
-    if ((problem || !hasText) && !isRewrite && !isOutdated)
-      failed.value = { id: story.id, before: story.turns.length, text: message }
+    if (!isRewrite) {
+      const before = story.turns.length
+      const first = problem ? state.story?.turns[before] : undefined
+      // After a lost answer the line may still get its turn
+      if (problem && !hasText && (!isLost || story.god)) patchStory({ turns: story.turns })
+      // A notice alone means that the line was no turn
+      else if (problem || !hasText) failed.value = { id: story.id, before, text: message, first }
+      if (problem && !isOutdated && !story.god) giveBack(story, message)
+    }
     if (!problem) forgetLine(story.id)
     if (isOutdated) afterReveal = () => catchUp(story, signal)
     else if (isLost)
