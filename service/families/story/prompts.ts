@@ -76,7 +76,7 @@ function situation(turn: Turn) {
     玩法: '用第二人称写，不替玩家说话或做决定，不判玩家死亡',
     前情: chronicle.map(({ text }) => text).join(' '),
     本章: `${state.chapter_title}，目标是${state.goal}`,
-    本章要冒的险: chapterOf(book, state.chapter)?.crisis,
+    '本章要冒的险（玩家自己去做才发生）': chapterOf(book, state.chapter)?.crisis,
     已知: essentials,
     下一条事实: nextFact(turn)?.text,
     场景: state.scene,

@@ -85,6 +85,27 @@ test.each([
   expect(await turn({ message })).toContainEqual({ type: 'check', check: expect.objectContaining({ what }) })
 })
 
+test('the risk of a chapter is offered for its third turn, and only who takes it throws the dice', async () => {
+  const { peer, environment } = await testPeer()
+  peer.onMessage(/此前/, {
+    content: '{"type":"narration","text":"雾更浓了"}\n{"type":"outcome","choices":["等一等"]}',
+  })
+  const { turn, read, at } = await ferry(environment)
+  const told = () => JSON.stringify(peer.getLastRequest()?.body)
+  await turn({ message: '看看水面' })
+  await turn({ message: '看看水面' })
+  const [risk = '', ...others] = (await read()).choices
+  expect([presets[0]?.outline.chapters[0]?.crisis, others]).toEqual([risk, ['等一等']])
+  expect(told()).toContain(`「${risk}」跟前`)
+
+  const isCheck = ({ type }: StoryStreamEvent) => type === 'check'
+  expect((await turn({ message: '给阿婆倒杯茶' })).some(isCheck)).toBe(false)
+  expect(told()).not.toContain('判定')
+  await at('/undo', {})
+  expect((await turn({ message: risk })).some(isCheck)).toBe(true)
+  expect(told()).toContain(`判定「${risk}」`)
+})
+
 test('a rewrite replaces the last answer, an undo removes the turn, and bought props stay', async () => {
   const { turn, read, at } = await ferry()
   const opening = await read()

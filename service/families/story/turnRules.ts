@@ -18,7 +18,7 @@ const odds: Record<Difficulty, { dc: number; harm: number }> = {
   normal: { dc: 10, harm: 22 },
   hard: { dc: 13, harm: 32 },
 }
-/** The chapter's crisis comes in this turn; it can't end earlier. */
+/** The chapter's crisis is offered for this turn; it can't end earlier. */
 export const CRISIS_TURN = 3
 const LONGEST_CHAPTER = 7
 const LOW = 30
@@ -44,13 +44,17 @@ function spend(turn: Turn, prop: StoryProp) {
   turn.notify('prop_use', `${mark} ${name}用掉了`)
 }
 
+/** What the turn leads up to, for the player to do in the next one or to leave. */
+function crisisAhead({ book, state }: Turn) {
+  const isNext = book.play.tally.turns === CRISIS_TURN - 1
+  return isNext ? chapterOf(book, state.chapter)?.crisis : undefined
+}
+
 function rollCheck(turn: Turn): CheckResult | undefined {
   const { book, state, request } = turn
-  const crisis = book.play.tally.turns === CRISIS_TURN ? chapterOf(book, state.chapter)?.crisis : undefined
-  const action = request.director || request.pitch_pick ? '' : request.message
-  const isRisky = bodily.test(action) || nervy.test(action)
-  const what = isRisky ? action : crisis
-  if (!what) return
+  const what = request.director || request.pitch_pick ? '' : request.message
+  const isCrisis = what === chapterOf(book, state.chapter)?.crisis
+  if (!isCrisis && !bodily.test(what) && !nervy.test(what)) return
 
   const lucky = state.dice_armed
   if (lucky) spend(turn, 'dice')
@@ -85,6 +89,8 @@ export function beginTurn(turn: Turn) {
     turn.send({ type: 'check', check: turn.check })
     rulings.push(`判定「${turn.check.what}」已经${turn.check.ok ? '成功' : '失败'}，照这个结果写。`)
   }
+  const crisis = crisisAhead(turn)
+  if (crisis) rulings.push(`这一轮把玩家带到「${crisis}」跟前，做不做由玩家在下一轮决定。`)
   if (play.tally.turns >= LONGEST_CHAPTER) rulings.push('这一轮必须收束本章。')
   else if (play.tally.turns < CRISIS_TURN) rulings.push('本章还不能结束。')
 }
@@ -197,7 +203,8 @@ export function finishTurn(turn: Turn, outcome: Outcome, now: number) {
   changeItems(turn, outcome)
   changeVitals(turn, outcome, hasLearnt)
   state.tension = clamp(play.tally.turns + play.tally.failed, 0, 5)
-  play.choices = outcome.choices
+  const crisis = crisisAhead(turn)
+  play.choices = crisis ? [...new Set([crisis, ...outcome.choices])] : outcome.choices
   if (play.pitches.length > 0) {
     play.pitches = []
     turn.send({ type: 'pitches', items: [] })
