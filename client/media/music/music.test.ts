@@ -138,6 +138,31 @@ test('a reply that was cut off by leaving the player can be fetched after coming
 })
 
 test.each([
+  ['before the next song is chosen', 'bob', ['这首怎么样？', '好听'], true],
+  ['after it', 'bob', ['这首怎么样？', '好听'], false],
+  ['after one with somebody else', 'eve', [], false],
+])('an answer that comes after the player was left: %s', async (_when, next, kept, isEarly) => {
+  const held = heldAnswer()
+  fakeService({ 'POST /api/chat/bob/send': held.answer })
+  const first = await openPlayer({ sourceId: 'bob' })
+  await first.tap('聊天')
+  await first.tap('这首怎么样？')
+  first.screen.unmount()
+  const answer = async () => {
+    held.give({ reply: '好听' })
+    await first.wait(50)
+  }
+
+  if (isEarly) await answer()
+  const { tap, page } = await openPlayer({ sessionId: 'ms2', sourceId: next })
+  await tap('聊天')
+  if (!isEarly) await answer()
+  expect(musicSession.getMessages().map(({ content }) => content)).toEqual(kept)
+  expect(page.get('[role="log"]').text()).toContain(kept.at(-1) ?? '说点什么吧')
+  expect(page.find('[role="alert"]').exists()).toBe(false)
+})
+
+test.each([
   [
     '末段，还有',
     [

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
 
 /** A song as the music catalogue gives it; fields not named here are handed on. */
@@ -41,6 +42,8 @@ interface MusicChatEntry {
   role: string
   content: string
   timestamp: number
+  /** An answer that came after the player was left. */
+  isLate?: boolean
   [field: string]: unknown
 }
 
@@ -52,7 +55,7 @@ const CHAT_KEY = 'rerev_music_chat'
 
 // Once written, the state is read from memory, even if storage refused it
 let state: MusicSessionState | null = null
-let chat: MusicChatEntry[] | null = null
+const chat = shallowRef<MusicChatEntry[] | null>(null)
 
 function storedState(): MusicSessionState | null {
   const stored = deviceStorage.json(STATE_KEY)
@@ -73,7 +76,7 @@ function keep(next: MusicSessionState) {
 }
 
 function keepChat(next: MusicChatEntry[]) {
-  chat = next
+  chat.value = next
   deviceStorage.setJson(CHAT_KEY, next)
   return next
 }
@@ -84,7 +87,10 @@ export const musicSession = {
   getState: () => state ?? storedState(),
 
   startSession(fields: Partial<MusicSessionState> = {}) {
-    keepChat([])
+    const last = musicSession.getMessages().at(-1)
+    const isGoingOn = musicSession.getState()?.sourceId === fields.sourceId
+    // An answer that is still to come, or to be seen, has been paid for
+    if (!isGoingOn || !(last?.role === 'user' || last?.isLate)) keepChat([])
     return keep({
       sessionId: fields.sessionId || `ms${Date.now()}`,
       songTitle: fields.songTitle ?? '',
@@ -113,7 +119,7 @@ export const musicSession = {
     if (current) keep({ ...current, active: false, endedAt: Date.now() })
   },
 
-  getMessages: () => chat ?? storedChat(),
+  getMessages: () => chat.value ?? storedChat(),
 
   addMessage: (message: Message) =>
     keepChat([...musicSession.getMessages(), { ...message, timestamp: Date.now() }]),
@@ -121,7 +127,7 @@ export const musicSession = {
   /** What was said beside the song goes with the chat of the character who listens along, or with all chats. */
   forgetChat(character?: string) {
     if (character !== undefined && musicSession.getState()?.sourceId !== character) return
-    chat = null
+    chat.value = null
     deviceStorage.remove(CHAT_KEY)
   },
 
@@ -153,7 +159,7 @@ export const musicSession = {
 
   clear() {
     state = null
-    chat = null
+    chat.value = null
     deviceStorage.remove(STATE_KEY)
     deviceStorage.remove(CHAT_KEY)
   },

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { type HistoryLine, SENT_HISTORY } from '../../../../contract/chat/privateChat.ts'
 import { idOf, listOf, optionalText, recordOf, textOf } from '../../../../contract/fields.ts'
 import { musicSession } from '../../../shell/stores/musicSession.ts'
@@ -12,10 +12,10 @@ function lineOf(stored: unknown): HistoryLine {
   return { role: role === 'user' ? 'user' : 'assistant', content: textOf(content) }
 }
 
-/** The talk beside the song. A request outlives the sheet, but not the page. */
+/** The talk beside the song. A request outlives the sheet and the player: its answer is paid for. */
 export function useMusicChat({ session, song, position, mediaLength, sheetModel }: Player) {
   const isOpen = sheetModel('chat')
-  const lines = shallowRef<HistoryLine[]>([])
+  const lines = computed(() => listOf(musicSession.getMessages(), lineOf))
   /** The reply being received; kept apart, so that reopening the sheet doesn't lose it. */
   const growing = ref('')
   const draft = ref('')
@@ -24,26 +24,20 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
   const unread = ref(0)
   /** It has an id as long as its answer is missing and nobody knows what came of it. */
   let lastSent: { text: string; id?: string } | undefined
-  let request: AbortController | undefined
+  let isLeft = false
 
   function open() {
     unread.value = 0
-    const stored = musicSession.getMessages()
-    lines.value = listOf(stored, lineOf)
-    const last = stored.at(-1)
+    const last = musicSession.getMessages().at(-1)
     const isUnanswered = last?.role === 'user' && !isSending.value
     if (isUnanswered) lastSent ??= { text: last.content, id: optionalText(last.client_msg_id) }
-    // Leaving the page cuts off a reply that may be paid already, and asking again brings it
+    // A reload cuts off a reply that may be paid already, and asking again brings it
     error.value = isUnanswered ? NOT_ANSWERED : ''
     isOpen.value = true
   }
 
-  function append(role: HistoryLine['role'], content: string, client_msg_id?: string) {
-    musicSession.addMessage({ role, content, client_msg_id })
-    lines.value = [...lines.value, { role, content }]
-  }
-
-  function ask(id: string, message: string, signal: AbortSignal) {
+  function ask(id: string, message: string) {
+    const { signal } = new AbortController() // Without one of its own, a request ends after 25 s
     const context = () => buildMusicContext(song.value, position.value, mediaLength.value)
     const turn = { id, characterId: idOf(session.value?.sourceId), message, context, signal }
     if (session.value?.sourceType !== 'agent') return sendSkillChat(turn)
@@ -60,19 +54,21 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
     const id = (!isNew && lastSent?.id) || newTurnId()
     const sent = { text, id: optionalText(id) }
     lastSent = sent
-    if (isNew) append('user', text, id)
-    request = new AbortController()
-    const { signal } = request
+    if (isNew) musicSession.addMessage({ role: 'user', content: text, client_msg_id: id })
+    const asked = musicSession.getMessages().at(-1)?.timestamp
     try {
-      const answer = await ask(id, text, signal)
-      if (signal.aborted) return // The stored chat may be another session's by now
+      const content = await ask(id, text)
       sent.id = undefined
-      append('assistant', answer)
+      const chat = musicSession.getMessages()
+      // It may be with somebody else by now, or hold the answer already, fetched by the next player
+      if (!chat.some(({ timestamp }) => timestamp === asked)) return
+      if (chat.some(({ answers }) => answers === asked)) return
+      musicSession.addMessage({ role: 'assistant', content, answers: asked, isLate: isLeft })
       refreshCredits().catch(() => {}) // The shown balance stays until the next refresh
       if (!isOpen.value) unread.value++
     } catch (failure) {
       if (failure instanceof ToldFailure) sent.id = undefined
-      if (!signal.aborted) error.value = failure instanceof ChatFailure ? failure.message : NOT_ANSWERED
+      error.value = failure instanceof ChatFailure ? failure.message : NOT_ANSWERED
     } finally {
       isSending.value = false
     }
@@ -91,8 +87,11 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
     if (lastSent && !isSending.value) void sendMusicChat(lastSent.text, false)
   }
 
-  onScopeDispose(() => request?.abort())
-  return { isOpen, lines, growing, draft, isSending, error, unread, open, send, resend }
+  onScopeDispose(() => {
+    isLeft = true
+  })
+  const shownError = computed(() => (lines.value.at(-1)?.role === 'user' ? error.value : ''))
+  return { isOpen, lines, growing, draft, isSending, error: shownError, unread, open, send, resend }
 }
 
 export type MusicChat = ReturnType<typeof useMusicChat>
