@@ -1,4 +1,4 @@
-import { idOf, listOf, numberOf, optionalNumber, recordOf, textOf } from '../fields.ts'
+import { idOf, listOf, numberOf, oneOf, optionalNumber, recordOf, textOf } from '../fields.ts'
 
 export interface ProactiveAgent {
   /** A skill's slug or an agent's id. */
@@ -7,8 +7,8 @@ export interface ProactiveAgent {
   /** A picture's address, "__img__" for a skill's uploaded picture, or anything else for none. */
   avatar: string
   enabled: boolean
-  /** It sends nothing unasked, whatever its switch says. */
-  blocked: boolean
+  /** It sends nothing unasked, whatever its switch says. Undefined where the service keeps no blocks. */
+  blocked?: boolean
   unreplied_count: number
   /** Hours; null before the first chat. */
   last_chat_ago: number | null
@@ -65,7 +65,7 @@ function proactiveAgentOf(value: unknown): ProactiveAgent | undefined {
     name: textOf(record.name),
     avatar: textOf(record.avatar),
     enabled: record.enabled === true,
-    blocked: record.blocked === true,
+    blocked: oneOf(record.blocked, [true, false]),
     unreplied_count: numberOf(record.unreplied_count),
     last_chat_ago: optionalNumber(record.last_chat_ago) ?? null,
     persona_today: numberOf(record.persona_today),

@@ -7,7 +7,7 @@ import { useLatest } from '../../kit/useLatest.ts'
 import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { exportChat } from '../../shell/requests/exportChat.ts'
-import { isRefusal } from '../../shell/requests/replies.ts'
+import { isRefusal, Refusal } from '../../shell/requests/replies.ts'
 import { at, carriedOutAnew, checked, json, raw } from '../../shell/requests/requestTable.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
@@ -96,7 +96,7 @@ export function useCharacterDetail(slug: string) {
   async function loadBlock() {
     const { agents } = proactiveStatusOf(await apiClient.proactiveStatus().catch(nothing))
     const known = agents.find((agent) => agent.slug === slug)
-    if (!known || isBlockTouched) return
+    if (known?.blocked === undefined || isBlockTouched) return
     isBlocked.value = known.blocked
     setBlocked(slug, known.blocked)
   }
@@ -116,8 +116,9 @@ export function useCharacterDetail(slug: string) {
     if (!isBlocked.value && !(await askConfirm(question, { icon: '🚫', title: '拉黑' }))) return
     const blocked = !isBlocked.value
     isBlockTouched = true
-    // The service sends the planned messages, so the block holds only once it knows
-    if (!(await detailClient.block(slug, blocked).catch(nothing)))
+    // The service sends the planned messages, so the block holds only once it knows, unless it keeps no blocks at all
+    const isUnknown = (failure: unknown) => failure instanceof Refusal && failure.status === 404
+    if (!(await detailClient.block(slug, blocked).catch(isUnknown)))
       return showToast('操作失败，请重试', 'error')
     isBlocked.value = blocked
     setBlocked(slug, isBlocked.value)
