@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { listOf, recordOf } from '../../contract/fields.ts'
 import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
 import { dataLines, fakeService, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
@@ -326,10 +325,11 @@ test.each([
   },
 )
 
-test('a name that is typed back after a save without an answer is stored', async () => {
+test('the people of a story are saved whole, with what was changed; a name typed back after a lost answer is a change', async () => {
   const { page, service } = await openStory(() => dataLines([]))
-  const cast = [{ name: '阿婆', avatar: '🫖', persona: '' }]
-  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns, cast } }, 'POST */cast': offline })
+  const cast = ['阿婆', '船夫'].map((name) => ({ name, avatar: '🫖', persona: '' }))
+  const story = { id: 'a', turns, cast, world: { player: { name: '阿远', avatar: '⛵' } } }
+  service.answer({ 'GET /api/story/:id': { story }, 'POST */cast': offline })
   await page.loadStory('a')
   page.joined.openCastEditor?.()
   const [row] = page.castEditor.edit.rows
@@ -337,8 +337,25 @@ test('a name that is typed back after a save without an answer is stored', async
     Object.assign(row ?? {}, { name })
     await page.castEditor.saveCastEdit()
   }
-  const names = service.bodies('POST */cast').map(({ cast: sent }) => recordOf(listOf(sent)[0]).name)
-  expect(names).toEqual(['王婆', '阿婆'])
+  const other = { index: 1, name: '船夫', avatar: '🫖' }
+  const player = { name: '阿远', avatar: '⛵' }
+  const all = ['name', 'avatar']
+  expect(service.bodies('POST */cast')).toEqual([
+    {
+      cast: [
+        { index: 0, name: '王婆', avatar: '🫖', changed: ['name'] },
+        { ...other, changed: [] },
+      ],
+      player: { ...player, changed: [] },
+    },
+    {
+      cast: [
+        { index: 0, name: '阿婆', avatar: '🫖', changed: all },
+        { ...other, changed: all },
+      ],
+      player: { ...player, changed: all },
+    },
+  ])
 })
 
 test('what was bought or taken back without an answer is shown as done', async () => {

@@ -4,6 +4,7 @@ import { freshForm, parsedFields, pastedFields, storyFlowOf, uploadOf } from './
 import { type FramedItem, frameAddress, framePicture } from './bookFrame.ts'
 import { fillShelves, isNewBook } from './library/shelves.ts'
 import { seedFanficBooks } from './seedBooks.ts'
+import { sourceLabel } from './shelfBook.ts'
 
 test('uploads stand first, and one of an unknown kind nowhere', () => {
   const uploads = [
@@ -19,6 +20,15 @@ test('uploads stand first, and one of an unknown kind nowhere', () => {
     ['a', 'block'],
   ])
   for (const { content } of seedFanficBooks) expect(Math.abs(content.length - 175)).toBeLessThanOrEqual(15)
+})
+
+test.each([
+  [{}, '你放上去的'], // The service doesn't tell whose it is
+  [{ is_own: true }, '你放上去的'],
+  [{ is_own: false }, '馆藏'],
+])('an upload with %j stands there as "%s"', (fields, label) => {
+  const [book] = fillShelves([], [], [{ id: 'a', kind: 'god', ...fields }]).god
+  expect(book && sourceLabel(book)).toBe(label)
 })
 
 test('an upload is new for seven days', () => {

@@ -12,12 +12,11 @@ interface Face {
   avatar: string
 }
 
-/** Only what the user has changed: another device may have changed the other. */
-const changesOf = (face: Face, before?: Face): Partial<Face> => ({
-  ...(face.name !== before?.name && { name: face.name }),
-  ...(face.avatar !== before?.avatar && { avatar: face.avatar }),
-})
-const isChange = (face: Partial<Face>) => face.name !== undefined || face.avatar !== undefined
+/** With what the user has changed: another device may have changed the other. */
+function editOf({ name, avatar }: Face, before?: Face) {
+  const face = { name: name.trim(), avatar }
+  return { ...face, changed: (['name', 'avatar'] as const).filter((part) => face[part] !== before?.[part]) }
+}
 
 interface CastEditRow extends Face {
   identity: string
@@ -25,7 +24,7 @@ interface CastEditRow extends Face {
 
 export function useCastEditor({ state, panels, joined, closeSheets, patchStory }: StoryCore) {
   /** As the editor opened, so that a save leaves alone what the user didn't touch. */
-  let before = { rows: [] as CastEditRow[], player: { name: '', avatar: '' } }
+  let before: { rows: Face[]; player?: Face } = { rows: [] }
   const edit = reactive({ rows: [] as CastEditRow[], player: { name: '', avatar: '' }, isSaving: false })
 
   joined.openCastEditor = () => {
@@ -55,19 +54,17 @@ export function useCastEditor({ state, panels, joined, closeSheets, patchStory }
   async function saveCastEdit() {
     const id = state.story?.id
     if (!id || edit.isSaving) return
-    const rows = edit.rows.map(({ name, avatar }) => ({ name: name.trim(), avatar }))
-    if (rows.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
-    const cast = rows.map((row, index) => ({ index, ...changesOf(row, before.rows[index]) })).filter(isChange)
+    const cast = edit.rows.map((row, index) => ({ index, ...editOf(row, before.rows[index]) }))
+    if (cast.some(({ name }) => !name)) return showToast('角色名字不能空着', 'error')
     edit.isSaving = true
     try {
-      const typed = changesOf({ ...edit.player, name: edit.player.name.trim() }, before.player)
-      const player = isChange(typed) ? typed : undefined
+      const player = editOf(edit.player, before.player)
       patchStory((await storyClient.editCast(id, { cast, player })) ?? {}, id)
       if (state.story?.id === id) panels.castEditor = false
       showToast('名字和头像改好了，下一轮就按新的叫', 'success')
     } catch (failure) {
       // The new names may be stored, so that the old ones are a change, too
-      if (!(failure instanceof Refusal)) before = { rows: [], player: { name: '', avatar: '' } }
+      if (!(failure instanceof Refusal)) before = { rows: [] }
       showToast(refusalText(failure, '没保存上，检查网络再试'), 'error')
     } finally {
       edit.isSaving = false

@@ -181,15 +181,25 @@ test('going back within a chapter burns sand, and follows a renamed cast', async
   expect([state?.props, state?.relations]).toEqual([{ sand: 0 }, { 陈船夫: 0, 白露: 1 }])
 })
 
-test('a changed picture leaves the name that another device has given', async () => {
+test('a changed picture leaves the name that another device has given, unless nobody says what was changed', async () => {
   const { at, read } = await ferry()
-  await at('/cast', { cast: [{ index: 1, name: '白露' }], player: { name: '阿远' } })
-  await at('/cast', { cast: [{ index: 1, avatar: '🌙' }], player: { avatar: '⛵' } })
-  const { cast, world } = await read()
-  expect([cast[1], world.player]).toMatchObject([
-    { name: '白露', avatar: '🌙' },
-    { name: '阿远', avatar: '⛵' },
+  const edit = { cast: [{ index: 1, name: '白露', avatar: '🌙' }], player: { name: '阿远', avatar: '⛵' } }
+  const onlyPicture = (face: object) => ({ ...face, name: '旧名', changed: ['avatar'] })
+  const people = async () => {
+    const { cast, world } = await read()
+    return [cast[1], world.player]
+  }
+  await at('/cast', edit)
+  await at('/cast', {
+    cast: [onlyPicture({ index: 1, avatar: '🕯️' })],
+    player: onlyPicture({ avatar: '🌾' }),
+  })
+  expect(await people()).toMatchObject([
+    { name: '白露', avatar: '🕯️' },
+    { name: '阿远', avatar: '🌾' },
   ])
+  await at('/cast', edit)
+  expect(await people()).toMatchObject([{ name: '白露', avatar: '🌙' }, edit.player])
 })
 
 test('the suggestions follow names that were swapped', async () => {

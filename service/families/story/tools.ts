@@ -24,12 +24,19 @@ const effects: Record<StoryProp, string> = {
 }
 
 const PropKey = v.picklist(propKeys)
-/** What isn't sent stays. */
-const face = { name: v.optional(trimmedUpTo(24)), avatar: v.optional(trimmedUpTo(16)) }
+const face = {
+  name: v.optional(trimmedUpTo(24)),
+  avatar: v.optional(trimmedUpTo(16)),
+  /** What the user has changed: the rest stays as another device may have set it. Without it all of the face counts. */
+  changed: v.optional(v.array(v.string())),
+}
 const CastEdit = v.object({
   cast: v.array(v.object({ index: v.number(), ...face })),
   player: v.optional(v.object(face)),
 })
+
+const changesOf = ({ changed, ...face }: { changed?: string[]; name?: string; avatar?: string }) =>
+  Object.fromEntries(Object.entries(face).filter(([part]) => !changed || changed.includes(part)))
 
 /** Why a prop would be of no use in this book, which is then not sold. */
 function objectionTo(key: StoryProp, { fall_rule, play: { state, god } }: StoryBook) {
@@ -128,14 +135,15 @@ export function storyTools(service: Service) {
     return change(c, (book) => {
       if (book.play.god) throw new Refusal(400, '附身局里不能改名字')
       const oldNames = namesOf(book)
-      for (const { index, ...changes } of cast) Object.assign(book.cast[index] ?? {}, changes)
+      for (const { index, ...edit } of cast) Object.assign(book.cast[index] ?? {}, changesOf(edit))
       const names = namesOf(book)
       if (names.includes('')) throw new Refusal(400, '角色名字不能空着')
       if (new Set(names).size < names.length) throw new Refusal(400, '两个角色不能同名')
       const newNames = new Map(oldNames.map((name, place) => [name, names[place] ?? name]))
       renameIn(book.play, newNames)
       service.store.use(stories).renameSpeakers(book.id, newNames)
-      if (player) book.world.player = { role: '', name: '', avatar: '', ...book.world.player, ...player }
+      if (player)
+        book.world.player = { role: '', name: '', avatar: '', ...book.world.player, ...changesOf(player) }
       return { story: shelf.whole(book) }
     })
   })

@@ -59,7 +59,7 @@ export function uploadBook(upload: unknown): ShelfBook | undefined {
     ...commonFields(record, record.intro, record.flow),
     kind,
     source: 'upload',
-    isOwn: record.is_own === true,
+    isOwn: record.is_own !== false, // A service may not tell
     badge: '新',
     cover: textOf(record.cover_url),
     audio_url: textOf(record.audio_url),
