@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { formatTime } from '../../kit/time.ts'
 import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
@@ -127,6 +128,44 @@ test.each([
   for (let waited = 0; waited < 20_000 && toasts().length === 0; waited += 500) await wait(500)
   await upgrade
   expect(toasts()).toEqual([expect.stringMatching(told)])
+})
+
+test.each([
+  ['begins at once with the password', 'lantern7', 'lantern7', '✅ 备份成功'],
+  ['waits for the password where none is given', null, '', '已取消备份'],
+])('the daily backup of a membership %s', async (_, typed, stored, message) => {
+  fakeService({
+    'POST /api/backup/plan/upgrade': { success: true },
+    'GET /api/backup/plan': { success: true, plan: 'member' },
+    'POST /api/backup/cloud-save': ({ body }) =>
+      body.password ? { success: true } : { need_password: true, first_time: true },
+  })
+  const { backup } = (await open()).state
+  await answering(backup.upgrade(), true, typed)
+  expect([await readBackupPassword(), backup.message.value]).toEqual([stored, message])
+})
+
+test('several backups of a day are told apart by their time', async () => {
+  const items = [
+    '20260105-001767619800000-9c1e',
+    '20260105-001767578400000-9c1e',
+    '20260104-001767490000000-9c1e',
+  ]
+  fakeService({
+    'GET /api/backup/cloud-list': {
+      success: true,
+      items: items.map((key) => ({ date: key.slice(0, 8), key })),
+    },
+  })
+  const { backup } = (await open()).state
+  await backup.load()
+  const timeAt = (ms: number) => formatTime(ms, 'HH:mm:ss')
+  expect(backup.snapshotChoices.value.map(({ label, value }) => [label, value])).toEqual([
+    ['最新', ''],
+    [`01-05 ${timeAt(1767619800000)}`, '20260105'],
+    [`01-05 ${timeAt(1767578400000)}`, items[1]],
+    ['01-04', '20260104'],
+  ])
 })
 
 test.each([

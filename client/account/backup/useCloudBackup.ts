@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { backupPlanOf, type CloudBackup, SHORTEST_BACKUP_PASSWORD } from '../../../contract/account/backup.ts'
+import { formatTime } from '../../kit/time.ts'
 import { reloadAfter } from '../../shell/app/reloadAfter.ts'
 import { type BackupReply, backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
@@ -39,6 +40,9 @@ const RELOAD_AFTER_MS = 800
 /** 20260105 as 01-05. */
 const shortDate = (date: string) => date.replace(/^\d{4}(\d\d)(\d\d)$/, '$1-$2')
 
+/** Its key begins with the day and the moment: 20260105-001767619800000-9c1e. Empty for a key of another form. */
+const timeOf = (key: string) => formatTime(Number(/^\d{8}-(\d{15})-/.exec(key)?.[1]), 'HH:mm:ss')
+
 /** Without https the browser forgets the password at each reload, and the daily backup stops there. */
 const hintOverHttp = () =>
   window.isSecureContext === false
@@ -60,14 +64,15 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   /** The `value` of one of `snapshotChoices`; empty for the newest. */
   const chosen = ref('')
 
-  // A date names its backup, unless two devices backed up on that day
+  // A date names the day's newest backup. The others go by their keys
   const snapshotChoices = computed(() => [
     { value: '', label: '最新', date: '', key: '' },
-    ...snapshots.value.map(({ date, key }, place, all) => {
-      const earlier = all.slice(0, place).filter((other) => other.date === date).length
-      return earlier > 0
-        ? { value: key, label: `${shortDate(date)} (${earlier + 1})`, date, key }
-        : { value: date, label: shortDate(date), date, key: '' }
+    ...snapshots.value.map((backup, _, all) => {
+      const { date, key } = backup
+      const ofDay = all.filter((other) => other.date === date)
+      const place = ofDay.indexOf(backup)
+      const time = ofDay.length > 1 ? ` ${timeOf(key) || `(${ofDay.length - place})`}` : ''
+      return { value: place > 0 ? key : date, label: shortDate(date) + time, date, key: place > 0 ? key : '' }
     }),
   ])
 
@@ -109,6 +114,8 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     } finally {
       isUpgrading.value = false
     }
+    // The daily backup uses the password that this device keeps, and without one would never begin
+    if (isMember.value && !(await readBackupPassword())) await backUp()
   }
 
   async function whileBusy(progress: string, failed: string, work: () => Promise<void>) {

@@ -19,14 +19,16 @@ function warnOnceADay(text: string) {
 }
 
 function countFailure(reason: string) {
-  if (++failures > SILENT_FAILURES) warnOnceADay(`⚠️ 今日自动备份失败（${reason}），请到设置→云备份检查`)
+  if (++failures > SILENT_FAILURES) warnOnceADay(`⚠️ 今日自动备份失败（${reason}），请到我的→备份与恢复检查`)
 }
 
 async function backUpIfDue() {
   const { plan, auto_due } = await backupClient.plan()
   if (plan !== 'member' || !auto_due) return
-  const { success, billingError, needsPassword, error } = await backupClient.save(await readBackupPassword())
-  if (needsPassword) return showToast('☁️ 自动备份需要重新输入备份密码（设置 → 云备份）')
+  const reply = await backupClient.save(await readBackupPassword())
+  const { success, billingError, needsPassword, isFirst, error } = reply
+  if (needsPassword)
+    return showToast(`☁️ 自动备份需要${isFirst ? '设置' : '重新输入'}备份密码（我的 → 备份与恢复）`)
   if (!success) return countFailure(error || '网络或密码问题')
   failures = 0
   if (billingError) warnOnceADay(`☁️ 自动备份已完成，但扣费未完成：${billingError}`)

@@ -201,11 +201,16 @@ test('two starts save once; failures are told from the third on, once a day', as
   await Promise.all([runAutoBackup(), runAutoBackup()])
   expect(service.sent('POST */cloud-save')).toHaveLength(1)
 
+  service.answer({ 'POST /api/backup/cloud-save': { need_password: true } })
+  await runAutoBackup()
+  expect(toasts().at(-1)).toBe('☁️ 自动备份需要重新输入备份密码（我的 → 备份与恢复）')
+  await wait(3500)
+
   service.answer({ 'POST /api/backup/cloud-save': offline })
   const told = []
   for (let run = 0; run < 4; run++) {
     await Promise.all([runAutoBackup(), wait(3500)])
     told.push(toasts())
   }
-  expect(told).toEqual([[], [], ['⚠️ 今日自动备份失败（网络异常），请到设置→云备份检查'], []])
+  expect(told).toEqual([[], [], ['⚠️ 今日自动备份失败（网络异常），请到我的→备份与恢复检查'], []])
 })

@@ -54,7 +54,7 @@ export async function offerRestore(phone: string): Promise<boolean> {
     if (isWanted) await restore(items[0])
     return !isWanted
   } catch (failure) {
-    showToast(`☁️ 云端加载失败：${failureText(failure, '网络异常')}，请稍后到设置→云备份重试`, 'error')
+    showToast(`☁️ 云端加载失败：${failureText(failure, '网络异常')}，请稍后到我的→备份与恢复重试`, 'error')
     return false
   } finally {
     isRunning = false
