@@ -1,5 +1,6 @@
 import { defineAsyncComponent, h } from 'vue'
 import type { Overlay } from '../overlays.ts'
+import { router } from '../router.ts'
 import { isProfileGuideShown } from './profileGuideState.ts'
 
 const ProfileGuide = defineAsyncComponent(() => import('./ProfileGuide.vue'))
@@ -14,6 +15,7 @@ export default [
   {
     name: 'profile-guide',
     view: () => h(ProfileGuide, { onClose: closeProfileGuide }),
-    isNeeded: () => isProfileGuideShown.value,
+    // A first meeting would play on beneath it
+    isNeeded: () => isProfileGuideShown.value && !router.currentRoute.value.path.startsWith('/intro/'),
   },
 ] satisfies Overlay[]
