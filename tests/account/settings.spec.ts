@@ -15,6 +15,14 @@ test('a theme and a tier that were chosen are still there after a reload', async
   await page.reload()
   await expect(page.getByText('40 轮上下文 · 主聊 6 积分/轮')).toBeVisible()
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'night')
+  await page.getByText('按角色').click()
+  const character = page.getByRole('button', { name: /顾砚/ })
+  await character.click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /专业档/ })
+    .click()
+  await expect(character).toHaveText(/8 积分\/轮\s*专业档/) // Though nobody has talked with him yet
 
   await page.goto('/#/settings-hub')
   await page.getByRole('button', { name: '退出登录' }).click()
@@ -55,6 +63,18 @@ test('the home screen explains itself once', async ({ page, newUser }) => {
     await page.getByRole('button', { name: /下一步|知道了/ }).click()
   }
   expect(await page.evaluate(() => localStorage.getItem('rerev_pg_done_home'))).toBe('1')
+})
+
+test('the form for a new profile waits for the end of a first meeting', async ({ page, newUser }) => {
+  await page.clock.install()
+  const isRead = page.waitForResponse('**/api/settings')
+  await newUser(page, { isFirstRun: true, storage: { rerev_age_confirm_v1: '{"adult":true,"time":1}' } })
+  await page.goto('/#/intro/zoririduv')
+  await isRead
+  await expect(page.getByText('轻触继续')).toBeVisible()
+  await page.clock.fastForward(60_000)
+  await page.getByRole('button', { name: '跳过' }).click()
+  await expect(page.getByText('完善你的资料')).toBeVisible()
 })
 
 test("with the service down, the platform's dialog asks before the logout", async ({ page, newUser }) => {
