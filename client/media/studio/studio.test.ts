@@ -13,6 +13,7 @@ import { slotFor } from './mine/useShelf.ts'
 import type { Target } from './target/useTarget.ts'
 import { provideStudio } from './useStudio.ts'
 import VoiceAssignPanel from './VoiceAssignPanel.vue'
+import VoiceSquare from './VoiceSquare.vue'
 import { loadVoiceSlots, saveVoiceSlots } from './voiceSlots.ts'
 
 const SAVE = 'POST /api/agent/profile/save'
@@ -257,6 +258,35 @@ test('the sheet caches no refused preview, pauses a playing one and saves the ch
   await wait(100)
   expect(agentStore.getAgentById('a1')?.voice).toEqual({ source: 'mimo-preset', voice_id: '远山' })
   expect(Object.keys(screen.emitted())).toEqual(expect.arrayContaining(['assigned', 'close']))
+})
+
+test('a voice that was taken off the square is not marked as being there', async () => {
+  const items = [voice('夜灯'), { ...voice('冬晨'), status: 'unlisted', is_mine: true }]
+  studioService({ 'GET /api/mimo-tts/voices': { status: 'ok', items } })
+  saveVoiceSlots({ unlocked: 0, slots: ['夜灯', '冬晨', '旧友'].map(voice).map(slotFor) })
+  const { page, tap, wait } = await mountScreen(VoiceSquare)
+  await tap('管理')
+  await vi.dynamicImportSettled()
+  await wait(100)
+  expect(page.findAll('.slot-card').map((card) => card.text().includes('已在广场'))).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+test("the sheet names a skill's own voice and marks it", async () => {
+  const preset = ['冰糖', '远山'].map((name) => ({ id: name, name }))
+  const own = { source: 'mimo-preset', voice_id: '远山' }
+  studioService({
+    'GET /api/mimo-tts/voices': { status: 'ok', preset },
+    'GET /api/skills/gu/meta': { name: '顾砚', voice: own },
+  })
+  const props = { agentId: 'gu', agentName: '顾砚' }
+  const { page, wait } = await mountScreen(VoiceAssignPanel, { props })
+  await wait(100)
+  expect(page.text()).toContain('当前：远山')
+  expect(page.findAll('.voice-row').at(-1)?.text()).toContain('当前')
 })
 
 test('a draft is not set as the voice of a character, since the service could not speak in it', async () => {

@@ -14,6 +14,7 @@ import {
   chosenVoiceId,
   saveCharacterVoiceLocally,
   saveSkillVoice,
+  skillVoiceId,
   toVoiceSetting,
 } from './target/characterVoice.ts'
 import { usePreviewPlayer } from './usePreviewPlayer.ts'
@@ -59,14 +60,16 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     presetRow({ id: defaultVoice.voice_id, name: defaultVoice.voice_id, desc: '预设 · 中文女声' }),
   ])
 
+  const ofSkill = ref('')
   const currentLine = computed(() => {
-    const name = chosenVoiceId(character.agentId) || activeVoiceSlot()?.name
+    const name = chosenVoiceId(character.agentId) || ofSkill.value || activeVoiceSlot()?.name
     return `当前：${name ?? '默认（冰糖）'}`
   })
 
   async function loadAssignableVoices() {
-    await agentStore.findAgent(character.agentId)
-    const id = chosenVoiceId(character.agentId)
+    const { agentId } = character
+    if (!(await agentStore.findAgent(agentId))) ofSkill.value = await skillVoiceId(agentId)
+    const id = chosenVoiceId(agentId) || ofSkill.value
     if (id) selectedKey.value ||= rows.value.some(({ key }) => key === id) ? id : presetKey(id)
 
     // Without the catalogue, the user's own voices are enough

@@ -1,6 +1,7 @@
 import type { VoiceSetting } from '../../../../contract/characters/agent.ts'
 import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
+import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { isRefusal, judgeReply, Refusal } from '../../../shell/requests/replies.ts'
 import { at, carriedOutAnew, sendOnce } from '../../../shell/requests/requestTable.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
@@ -27,6 +28,12 @@ export const chosenVoiceId = (key: string) =>
   [agentStore.agents, legacyCharacters()]
     .map((records) => idOf(recordOf(findSpeaker(records, key)?.voice).voice_id))
     .find(Boolean) ?? ''
+
+/** The same for a skill, whose record only the service has. */
+export async function skillVoiceId(key: string) {
+  const meta = recordOf(await apiClient.getMeta(key).catch(() => undefined))
+  return idOf(recordOf(meta.voice).voice_id)
+}
 
 /** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
