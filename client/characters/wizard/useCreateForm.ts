@@ -2,6 +2,7 @@ import { reactive, watch } from 'vue'
 import { type ImageSharing, imageSharings } from '../../../contract/characters/skill.ts'
 import { oneOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
+import { tellOfLostChange } from '../../shell/notices/lostChanges.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 
 const FORM_KEY = 'mi-rel-create-form'
@@ -35,8 +36,12 @@ function storedForm(): CreateForm {
 /** The basics of the new character, kept as a draft until it is saved. */
 export function useCreateForm() {
   const form = reactive(storedForm())
-  watch(form, () => {
-    if (!deviceStorage.setJson(FORM_KEY, form)) deviceStorage.setJson(FORM_KEY, { ...form, avatar: '' })
+  let leftOut = ''
+  watch(form, ({ avatar }) => {
+    if (deviceStorage.setJson(FORM_KEY, form)) return
+    const isRestKept = deviceStorage.setJson(FORM_KEY, { ...form, avatar: '' })
+    if (!isRestKept || avatar !== leftOut) tellOfLostChange()
+    leftOut = avatar
   })
   return form
 }

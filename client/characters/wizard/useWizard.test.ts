@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { deriveSlug } from '../../../contract/characters/slugs.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
@@ -30,6 +30,28 @@ test.each([
   ['🙂', 'ex-7'],
 ])('the slug of "%s" is %s', (name, slug) => {
   expect(deriveSlug(name, 7)).toBe(slug)
+})
+
+test('a draft that the device has no room for is told of, and an avatar alone only once', async () => {
+  const { state, wait, toasts } = await open()
+  let room = 300
+  const device = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((_key, text) => {
+    if (text.length > room) throw new DOMException('', 'QuotaExceededError')
+  })
+  onTestFinished(() => device.mockRestore())
+  const told: number[] = []
+  async function change(fields: object) {
+    Object.assign(state.form, fields)
+    await wait(50)
+    told.push(toasts().length)
+    await wait(10_000)
+  }
+  await change({ name: '林夏' })
+  await change({ avatar: 'x'.repeat(300) })
+  await change({ impression: '话很多' })
+  room = 0
+  await change({ impression: '话很多，爱笑' })
+  expect(told).toEqual([0, 1, 0, 1])
 })
 
 test('nine files fit, and a removed one no longer shapes the character', async () => {
