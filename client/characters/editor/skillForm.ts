@@ -36,6 +36,15 @@ export const emptyForm = (): SkillForm => ({
   memory: '',
 })
 
+/**
+ * The body of an update: a long text alone, else all ten fields. `changed` lets the service keep what another device has
+ * written into the others.
+ */
+export function updateOf(changes: Partial<SkillForm>, { persona, memory, ...fields }: SkillForm) {
+  const isLong = longTexts.some((field) => field in changes)
+  return isLong ? changes : { ...fields, ...changes, changed: Object.keys(changes) }
+}
+
 /** Undefined when the reply says that the character is not readable. */
 export function fieldsOfMeta(meta: unknown, slug: string): SkillFields | undefined {
   const skill = skillOf(meta, slug)
