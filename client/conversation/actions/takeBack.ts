@@ -15,10 +15,15 @@ const RECALL_WITHIN_MS = 120_000
 
 type Chat = Pick<ChatState, 'slug' | 'messages' | 'remove'>
 
-/** With `picture`, only that picture of the message is deleted. */
-const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry, picture?: string) => [
+const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry) => [
   'POST',
   at`/api/chat/${slug}/delete`,
+  { ts, role },
+])
+/** A path of its own: a service that can't do it must not delete the whole message instead. */
+const postPictureDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry, picture: string) => [
+  'POST',
+  at`/api/chat/${slug}/delete/picture`,
   { ts, role, picture },
 ])
 const postForget = checked(recordOf, (slug: string, text: string, assistant_text: string) => [
@@ -83,21 +88,24 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
   return gone
 }
 
+/** False when the service can't delete it alone. */
 async function deletePicture(chat: Chat, message: ChatEntry, picture: string) {
   try {
-    await postDelete(chat.slug, message, picture)
+    await postPictureDelete(chat.slug, message, picture)
     chat.remove(message)
   } catch (failure) {
+    if (failure instanceof Refusal && failure.status === 404) return false
     showToast(failureText(failure, '删除失败'), 'error')
   }
+  return true
 }
 
 /** Each picture of a message has a bubble of its own, except that the first one shares it with the words. */
 export async function deleteMessage(chat: Chat, message: ChatEntry) {
   const bubbles = chat.messages.value.filter((other) => isSameMessage(other, message))
   const [picture, ...others] = message.images ?? []
-  if (picture && !others.length && !message.content && bubbles.length > 1 && !message._isLocal)
-    return deletePicture(chat, message, picture)
+  const isAlone = picture && !others.length && !message.content && bubbles.length > 1 && !message._isLocal
+  if (isAlone && (await deletePicture(chat, message, picture))) return
   const pictures = bubbles.flatMap(({ images = [] }) => images)
   const hasWords = bubbles.some(({ content }) => content.trim())
   if (!(await mayRemove(pictures.length, hasWords))) return

@@ -146,7 +146,8 @@ test('one picture of a message is deleted alone, and the last piece takes the me
   const { send, read, history } = talk()
   await send('', 'pictures', { images: ['/api/image/uploaded/1.png', '/api/image/uploaded/2.png'] })
   const [mine] = await history()
-  const remove = (picture: string) => read('/api/chat/顾/delete', { ts: mine?.ts, role: 'user', picture })
+  const remove = (picture: string) =>
+    read('/api/chat/顾/delete/picture', { ts: mine?.ts, role: 'user', picture })
   await remove('/api/image/uploaded/1.png')
   expect((await history())[0]?.images).toEqual(['/api/image/uploaded/2.png'])
   await remove('/api/image/uploaded/2.png')

@@ -195,7 +195,8 @@ export function chat(service: Service) {
     return c.json({ success: true, ts: stampOf(last.at) })
   })
 
-  routes.post('/:slug/delete', its, async (c) => {
+  // Earlier clients send a picture's removal to the first path, too
+  routes.on('POST', ['/:slug/delete', '/:slug/delete/picture'], its, async (c) => {
     const body = await checkedBody(c, Message)
     const { id } = c.get('character')
     const at = history.placeOf(id, body.ts)
