@@ -9,10 +9,12 @@ import {
 import { type Fields, fieldsOf, optionalText, recordOf, textOf } from '../../contract/fields.ts'
 import { carriedOutAnew, sendOnce } from '../shell/requests/requestTable.ts'
 
+const headers = () => ({ 'Content-Type': 'application/json', ...carriedOutAnew() })
+
 const fieldsIn = async (response: Response) => recordOf(await response.json().catch(() => undefined))
 
 async function ask(method: string, path: string, body?: object): Promise<Fields> {
-  const response = await sendOnce([method, path, body, carriedOutAnew()])
+  const response = await sendOnce([method, path, body, headers()])
   if (!response.ok)
     throw new Error(optionalText((await fieldsIn(response)).error) ?? `HTTP ${response.status}`)
   // An unreadable state must not pass for "not bound"
@@ -38,7 +40,7 @@ export const wechatClient = {
   unbind: (body?: { keep_history: boolean }) => post('/api/wechat/unbind', body),
   /** Rejects only when the service can't be reached. */
   async pause(paused: boolean) {
-    const response = await sendOnce(['POST', '/api/wechat/pause', { paused }, carriedOutAnew()])
+    const response = await sendOnce(['POST', '/api/wechat/pause', { paused }, headers()])
     const { ok, error, state } = await fieldsIn(response)
     return { isDone: response.ok && ok !== false, error: textOf(error), state: optionalState(state) }
   },
