@@ -108,7 +108,7 @@ test.each([
 ])(
   '%s a failed message leaves the same words alone that were sent from another device',
   async (_what, takeBack) => {
-    const failed = { ...kept('user', '在吗'), _isLocal: true, _failed: true, _unsentId: 'cv-here' }
+    const failed = { ...kept('user', '在吗'), _isLocal: true, _failed: true, client_msg_id: 'cv-here' }
     const elsewhere = kept('user', '在吗', { client_msg_id: 'cv-phone' })
     const service = fakeService({ 'GET */history': [elsewhere, kept('assistant', '在')], 'POST *': {} })
     const { chat, first, left } = await chatWith([failed])

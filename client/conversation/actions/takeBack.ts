@@ -1,4 +1,4 @@
-import { parseChatTs, type SkillMessage, skillMessagesOf } from '../../../contract/chat/chat.ts'
+import { parseChatTs, skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -41,12 +41,6 @@ export function canRecall({ ts }: ChatEntry, now = Date.now()) {
 const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
   one === other || (one.ts !== undefined && one.ts === other.ts && one.role === other.role)
 
-/** The same words, sent from another device, are another message. */
-function withoutOthers({ messages }: Chat, history: SkillMessage[]) {
-  const own = new Set(messages.value.map(({ _unsentId }) => _unsentId))
-  return history.filter(({ client_msg_id: id }) => !id || own.has(id))
-}
-
 /** Gives locally added entries the service's timestamps. False when the history couldn't be read. */
 async function learnStamps(chat: Chat) {
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
@@ -55,7 +49,7 @@ async function learnStamps(chat: Chat) {
   const known = new Set(chat.messages.value.filter(({ _isLocal }) => !_isLocal).map(({ ts }) => ts))
   adoptStamps(
     chat.messages.value,
-    withoutOthers(chat, history).filter(({ ts }) => !known.has(ts)),
+    history.filter(({ ts }) => !known.has(ts)),
   )
   return true
 }
@@ -124,7 +118,7 @@ function repliesTo(messages: ChatEntry[], message: ChatEntry) {
 async function unshownReplies(chat: Chat, message: ChatEntry, shown: ChatEntry[]) {
   if (message.role !== 'user') return []
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined)) ?? []
-  adoptStamps(chat.messages.value, withoutOthers(chat, history))
+  adoptStamps(chat.messages.value, history)
   return repliesTo(history, message).filter((reply) => !shown.some((other) => isSameMessage(other, reply)))
 }
 
