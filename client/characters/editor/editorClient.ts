@@ -15,9 +15,13 @@ export const editorClient = {
     (slug: string, picture: Blob) => ['POST', avatarPath(slug), formOf('file', picture, 'avatar.png')],
     slow,
   ),
-  /** Answers where the drawn picture can be fetched. */
+  /** Answers where the drawn picture can be fetched; without `as_draft` it takes the avatar's place at once. */
   generateAvatar: json(
-    (slug: string, description: string) => ['POST', '/api/image/generate-avatar', { slug, description }],
+    (slug: string, description: string) => [
+      'POST',
+      '/api/image/generate-avatar',
+      { slug, description, as_draft: true },
+    ],
     { ...slow, retries: 0 },
   ),
   fetchDrawing: raw((path: string) => ['GET', path], slow),

@@ -89,12 +89,19 @@ export function useAvatarDraft(slug: Ref<string>, form: SkillForm) {
     setPending(picked.value, undefined)
   }
 
+  /** A service that knows no drafts has already stored what it drew. */
+  function showStored() {
+    type(UPLOADED)
+    storedAddress.value = `${avatarPath(slug.value)}?_t=${Date.now()}`
+  }
+
   async function generate() {
     const owner = slug.value
     isGenerating.value = true
     try {
       const description = [form.name, form.gender].filter(Boolean).join('，')
       const { status, error, path } = recordOf(await editorClient.generateAvatar(owner, description))
+      if (status === 'ok' && !path) return owner === slug.value ? showStored() : undefined
       const drawing = status === 'ok' ? await editorClient.fetchDrawing(textOf(path)) : undefined
       if (!drawing?.ok) return window.alert(optionalText(error) ?? '生成失败')
       const picture = await drawing.blob()

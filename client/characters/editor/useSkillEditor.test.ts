@@ -189,6 +189,15 @@ test('a drawn avatar replaces a crop and is stored by the save only', async () =
   expect(service.sent('POST */avatar')).toHaveLength(1)
 })
 
+test('an avatar that a service has drawn and stored already is shown', async () => {
+  const { service, editor, wait } = await openEditor({ 'POST */generate-avatar': { status: 'ok' } })
+  void editor.avatar.generate()
+  await wait(200)
+  expect(editor.avatar.face.picture).toContain('/api/skills/a/avatar?_t=')
+  expect([editor.form.avatar, editor.avatar.isPending]).toEqual(['__img__', false])
+  expect(service.sent('GET /')).toEqual([])
+})
+
 test('a late text of the character before stays out of the form', async () => {
   const held = heldAnswer()
   const { editor, wait } = await openEditor({ 'GET /api/skills/a/persona': held.answer })

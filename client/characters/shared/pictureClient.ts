@@ -30,9 +30,14 @@ export const pictureClient = {
     ...slow,
     retries: 0,
   }),
-  /** `shown` is the tag of the portrait that the user sees: another one isn't deleted in its place. */
+  /** `shown` is the tag of the portrait that the user sees, if it has one: another isn't deleted in its place. */
   deletePortrait: raw(
-    (key: string, shown: string) => ['DELETE', portraitPath(key), undefined, { 'If-Match': shown }],
+    (key: string, shown: string) => [
+      'DELETE',
+      portraitPath(key),
+      undefined,
+      shown ? { 'If-Match': shown } : undefined,
+    ],
     { retries: 0 },
   ),
   analysePortrait: raw((key: string) => ['POST', `${portraitPath(key)}/reanalyze`], { ...slow, retries: 0 }),

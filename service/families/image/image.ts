@@ -19,6 +19,8 @@ import { noPicture, uploadedPicture } from './uploadedPicture.ts'
 const Description = v.object({
   slug: v.pipe(v.string(), v.minLength(1), v.maxLength(200)),
   description: v.optional(trimmedUpTo(2000), ''),
+  /** The character keeps its avatar until the user saves the drawn one. */
+  as_draft: v.optional(v.boolean(), false),
 })
 
 /** A picture's file name is its id plus the extension of its type. */
@@ -34,7 +36,7 @@ export function image(service: Service) {
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.use('*', loggedIn)
 
-  /** Follows the reference portrait. The character keeps its avatar until the user saves the drawn one. */
+  /** Follows the reference portrait. The record's `avatar` changes only when the user saves the editor. */
   routes.post('/generate-avatar', async (c) => {
     const body = await checkedBody(c, Description)
     const account = c.get('account')
@@ -45,6 +47,7 @@ export function image(service: Service) {
       const description = [body.description, ...looks].filter(Boolean).join('，')
       const bytes = await engine.draw(account, describeSkill(skill), description)
       pictures.add(account, skill.slug, 'generated', bytes, now())
+      if (!body.as_draft) pictures.add(account, skill.slug, 'avatar', bytes, now())
       store.use(usage).count(account, 'picture', now())
       const [filename] = pictures.names(account, skill.slug, 'generated')
       return c.json({ status: 'ok', path: `/api/image/generated/${filename}` })

@@ -150,10 +150,19 @@ test('no portrait is kept for a character that was deleted on another device', a
   expect((await call('/api/image/portrait/a')).status).toBe(404)
 })
 
-test('a drawn avatar follows the reference portrait and replaces nothing by itself', async () => {
-  const { call, read, upload, store, account } = keeper()
+test.each([
+  ['the avatar at once', {}, 200],
+  ['a draft where that is asked for', { as_draft: true }, 404],
+])('a drawn picture is %s', async (_what, more, status) => {
+  const { call } = keeper()
   await call('/api/skills', { slug: 'a', name: '甲' })
-  await upload('/api/skills/a/avatar', 'file', png)
+  await call('/api/image/generate-avatar', { slug: 'a', description: '短发', ...more })
+  expect((await call('/api/skills/a/avatar')).status).toBe(status)
+})
+
+test('a drawn avatar follows the reference portrait', async () => {
+  const { call, read, store, account } = keeper()
+  await call('/api/skills', { slug: 'a', name: '甲' })
   const pictures = store.use(characterPictures)
   pictures.note(account, pictures.add(account, 'a', 'portrait', png, 1), { 发型发色: '银色短发' })
   store
@@ -167,7 +176,6 @@ test('a drawn avatar follows the reference portrait and replaces nothing by itse
   vi.unstubAllGlobals()
   expect(reply).toMatchObject({ status: 'ok' })
   expect(model.mock.calls[0]?.[1]?.body).toContain('银色短发')
-  expect(pictures.read(account, 'a', 'avatar')?.bytes).toEqual(png)
 })
 
 test('an engine that fails leaves the avatar as it was and says why', async () => {
