@@ -35,7 +35,7 @@ test('a life is switched on from a chat, writes a letter, and keeps its diary lo
   await page.goto('/#/diary-letters')
   await expect(page.getByText('这是 ta 的心里话……')).toBeVisible()
   await page.getByRole('button', { name: '去找 ta 聊天' }).click()
-  await expect(page).toHaveURL(/private-chat/)
+  await expect(page).toHaveURL(/\/chat\//)
   await openLifePanel(page)
   await expect(page.getByRole('dialog', { name: '生活' })).toContainText('进行中')
 })
