@@ -132,6 +132,15 @@ test('a life that stays paused for want of credits says so', async () => {
   expect(toasts()).toEqual(['积分不足'])
 })
 
+test('a service that only toggles, and has set a paused life going again, is not called paused', async () => {
+  const life = { life_enabled: true, life_paused: false }
+  serve({ [LIN]: { success: true, life }, 'POST */toggle-pause': { success: true, life } })
+  const { tap, toasts } = await mountScreen(LifePage)
+  await tap('更多')
+  await tap('⏸️ 暂停生活')
+  expect(toasts()).toEqual(['没能暂停，生活还在继续'])
+})
+
 test('a life that goes on while the answer got lost is not called paused', async () => {
   const paused = { life_enabled: true, life_paused: true }
   const service = serve({ [LIN]: { success: true, life: paused } })

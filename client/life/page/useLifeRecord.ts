@@ -89,19 +89,19 @@ export function useLifeRecord(selected: Ref<string>, begun: (id: string) => void
   async function toggleLifePause() {
     const id = selected.value
     const wanted = !life.value?.life_paused
+    const failed = wanted ? '没能暂停，生活还在继续' : '没能继续，生活还暂停着'
     const reply = await lifeClient.pause(id, wanted).catch(() => undefined)
     if (!reply?.success) {
       await loadLife()
       const isDone = !reply && id === selected.value && Boolean(life.value?.life_paused) === wanted
       if (isDone) return showToast(wanted ? '已暂停' : '已继续') // Only the answer got lost
-      const failed = wanted ? '没能暂停，生活还在继续' : '没能继续，生活还暂停着'
       return showToast(reply?.error ? `${failed}：${reply.error}` : `${failed}，请重试`, 'error')
     }
     const record = reply.life ?? { ...life.value, life_paused: reply.life_paused }
     show(id, record)
-    if (record.life_paused && !wanted)
-      return showToast(record._offline_narrative || '没能继续，生活还暂停着', 'error')
-    showToast(record.life_paused ? '已暂停' : '已继续')
+    if (Boolean(record.life_paused) !== wanted)
+      return showToast((!wanted && record._offline_narrative) || failed, 'error')
+    showToast(wanted ? '已暂停' : '已继续')
   }
 
   async function closeLife() {
