@@ -141,6 +141,35 @@ test('each game is played to its end', async ({ page }) => {
   expect(errors).toEqual([])
 })
 
+test('a tap that follows a swipe at once reaches its button', async ({ page }) => {
+  const touches = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    touches.send('Input.dispatchTouchEvent', { type, touchPoints })
+  for (const [id, area, button] of [
+    ['g2048', '#board', '新一局'],
+    ['paint', 'canvas', '清空'],
+    ['puzzle', '#pieces', '新一局'],
+  ] as const) {
+    await openGame(page, id)
+    const target = page.getByRole('button', { name: button })
+    await target.evaluate((element) =>
+      element.addEventListener('click', () => element.classList.add('tapped')),
+    )
+    const [from, to] = await Promise.all([page.locator(area).boundingBox(), target.boundingBox()])
+    if (!from || !to) throw new Error('The page is not laid out')
+    for (let swipe = 0; swipe < 6; swipe++) {
+      await target.evaluate((element) => element.classList.remove('tapped'))
+      await touch('touchStart', { x: from.x + 60, y: from.y + 60 })
+      for (let step = 1; step <= 8; step++)
+        await touch('touchMove', { x: from.x + 60 + 15 * step, y: from.y + 60 })
+      await touch('touchEnd')
+      await touch('touchStart', { x: to.x + to.width / 2, y: to.y + to.height / 2 })
+      await touch('touchEnd')
+      await expect(target, id).toHaveClass(/tapped/)
+    }
+  }
+})
+
 test('a doodle survives a resize and undo, and is not saved into the last free storage', async ({ page }) => {
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).tap()
   const paper = page.locator('canvas')

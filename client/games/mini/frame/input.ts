@@ -25,9 +25,14 @@ export function swipeDirection(dx: number, dy: number, least: number): Direction
   return dy > 0 ? 'down' : 'up'
 }
 
+/** Without this the browser takes a swipe for a fling, and the next tap only stops that instead of reaching its button. */
+export const preventScrolling = (area: HTMLElement) =>
+  area.addEventListener('touchmove', (event) => event.preventDefault(), { passive: false })
+
 /** Reports how far the first finger or the mouse went between a press on `area` and its release anywhere. */
 export function onDrag(area: HTMLElement, end: (dx: number, dy: number, press: PointerEvent) => void) {
   let press: PointerEvent | undefined
+  preventScrolling(area)
   area.addEventListener('pointerdown', (event) => {
     if (event.isPrimary && event.button === 0) press = event
   })

@@ -1,4 +1,5 @@
 import { deviceStorage } from '../../../kit/storage.ts'
+import { preventScrolling } from '../frame/input.ts'
 import {
   choiceButtons,
   create,
@@ -80,6 +81,7 @@ const pointOf = ({ clientX, clientY }: PointerEvent) => ({
   y: clientY - origin.top,
 })
 
+preventScrolling(canvas)
 canvas.addEventListener('pointerdown', (event) => {
   if (!event.isPrimary || event.button !== 0) return
   origin = canvas.getBoundingClientRect()
