@@ -154,6 +154,19 @@ test('the conversation is cleared when the user is sure and the service did it',
   expect(await clear(true)).toEqual([])
 })
 
+test('the export opens where the service answers plain requests alone, and a refusal is told', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const refusal = () => Response.json({ error: '没有' }, { status: 404 })
+  const answers = [new Response('你好'), refusal()]
+  chatService({ history: () => [], export: ({ method }) => (method === 'GET' ? answers.shift() : refusal()) })
+  const { wait, toasts } = await openChat()
+  for (const shown of [[], ['导出失败，请重试']]) {
+    chatInfo.value.tools.exportChat?.()
+    await wait(10)
+    expect([open.mock.calls.length, toasts()]).toEqual([1, shown])
+  }
+})
+
 test('nothing is asked for once the screen was left', async () => {
   const service = chatService({ history: () => [], pending: () => ({ content: '还在写' }) })
   const { wait, screen } = await openChat()

@@ -6,7 +6,8 @@ import { authFetch } from './authFetch.ts'
 export async function exportChat(slug: string) {
   const address = apiClient.exportChat(slug)
   try {
-    const response = await authFetch(address, { method: 'HEAD' }, { silent: true })
+    const response = await authFetch(address, {}, { silent: true })
+    void response.body?.cancel()
     if (response.ok) return void window.open(address, '_blank')
   } catch {
     // Told like a refusal
