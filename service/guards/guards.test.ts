@@ -13,6 +13,7 @@ test.each([
   ['the phone application', { host: '192.168.1.5:8080' }, 200],
   ['another site', { host: '127.0.0.1:8080', origin: 'https://evil.example' }, 403],
   ['another program on this machine', { host: '127.0.0.1:8080', origin: 'http://127.0.0.1:3000' }, 403],
+  ['a picture on a page of another port', { host: '127.0.0.1:8080', 'sec-fetch-site': 'same-site' }, 403],
   ['a page without an origin', { host: '127.0.0.1:8080', origin: 'null' }, 403],
   ['a picture on another site', { host: '127.0.0.1:8080', 'sec-fetch-site': 'cross-site' }, 403],
   ['a name that points here', { host: 'evil.example:8080', 'sec-fetch-site': 'same-origin' }, 403],
@@ -29,6 +30,7 @@ test.each([
   ['the proxy passes the name on', { host: 'vu.example:8443', origin: 'https://vu.example:8443' }, 200],
   ['the proxy puts its own name', { host: '127.0.0.1:8080', origin: 'https://vu.example:8443' }, 200],
   ['another site through the proxy', { host: 'vu.example:8443', origin: 'https://evil.example' }, 403],
+  ['another port of that name', { host: 'vu.example:8443', origin: 'https://vu.example:3000' }, 403],
   ['another name', { host: 'evil.example', origin: 'https://evil.example' }, 403],
   ['no name', { host: '' }, 403],
 ])('under a public address: %s', async (_what, headers, status) => {

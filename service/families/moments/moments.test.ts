@@ -133,10 +133,12 @@ test('a blocked character neither reacts to a post nor is told of it, and nobody
   const { ask, feed, pass, service, account } = feedService()
   for (const agent_id of ['顾砚', '阿舟']) await ask('enable', { agent_id })
   await ask('user-post', { content: '去爬山', blocked_ids: ['顾砚'], mention_ids: ['顾砚', '阿舟'] })
-  await ask('user-post', { content: '悄悄话', visibility: 'only_user', mention_ids: ['阿舟'] })
+  const secret = { content: '悄悄话', visibility: 'only_user', mention_ids: ['阿舟'] }
+  const { post_id } = await ask('user-post', secret)
+  await ask('comment', { post_id, content: '只给自己看' })
   await pass(0)
   expect(await feed('user')).toMatchObject([
-    { likes: [], comments: [] },
+    { likes: [], comments: [{ author: USER, replies: [] }] },
     { likes: ['agent:阿舟'], comments: [{ author: 'agent:阿舟' }] },
   ])
   const told = (characterKey: string) =>

@@ -111,9 +111,10 @@ test('a failed model gives the credits back, and the same send can be tried agai
   peer.onMessage(/你好/, { content: '在。' })
   peer.nextRequestError(401)
   const { send, balance, copy } = talk(environment)
-  expect(await send()).toMatchObject([{ type: 'error' }])
+  const body = { images: ['/api/image/uploaded/x.png'] }
+  expect(await send(body)).toMatchObject([{ type: 'error' }])
   expect(balance()).toBe(10)
-  expect(textOf(await send())).toBe('在。')
+  expect(textOf(await send(body))).toBe('在。')
   expect((await copy()).map(({ content }) => content)).toEqual(['你好', '在。'])
 })
 

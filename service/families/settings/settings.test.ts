@@ -26,9 +26,11 @@ async function settingsOwner() {
 test('model keys stay in the service when the record travels to a page and back', async () => {
   const { ask, stored } = await settingsOwner()
   const vision_model = { model_id: 'v', api_key: 'sk-vision', base_url: 'https://see.example' }
+  const wan_model = { enabled: true, model_id: 'w', api_key: 'sk-draw', base_url: 'https://draw.example' }
   await ask('/api/settings', {
     models: [{ ...model, api_key: 'sk-first' }],
     vision_model,
+    wan_model,
     later: { kept: true },
   })
 
@@ -43,6 +45,7 @@ test('model keys stay in the service when the record travels to a page and back'
   expect(stored()).toEqual({
     models: [second, { ...model, api_key: 'sk-first' }],
     vision_model,
+    wan_model,
     active_model_id: '',
     later: { kept: true },
     font_size: 18,
