@@ -1,5 +1,4 @@
 import { deviceStorage, type GuardedStorage } from '../../kit/storage.ts'
-import { handBackValue, takeWaitingValue } from '../widgets/ownValueKey.ts'
 import { photoKey } from '../widgets/photoKey.ts'
 import {
   blocksOf,
@@ -59,13 +58,9 @@ export function createLauncherStore(storage = deviceStorage) {
   const change = (part: Partial<LauncherState>) => {
     const { blocks, hotseat, folders } = { ...getLauncherState(), ...part }
     // A photo is large, and nothing could show it again once its block is gone
-    for (const old of getLauncherState().blocks) {
-      if (blocks.some(({ id }) => id === old.id)) continue
-      if (old.widgetKey === 'photo') storage.remove(photoKey(old.id))
-      handBackValue(storage, old)
+    for (const { id, widgetKey } of getLauncherState().blocks) {
+      if (widgetKey === 'photo' && !blocks.some((block) => block.id === id)) storage.remove(photoKey(id))
     }
-    const known = new Set(getLauncherState().blocks.map(({ id }) => id))
-    for (const block of blocks) if (!known.has(block.id)) takeWaitingValue(storage, block, blocks)
     state = { blocks, hotseat, folders }
     storage.setJson(LAUNCHER_KEY, state)
   }

@@ -4,6 +4,7 @@ import { recordConsent } from '../../shell/compliance/consentLog.ts'
 import { question } from '../../shell/notices/notices.ts'
 import { fakeService } from '../../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
+import { setBlocks } from '../launcher/launcherStore.ts'
 import { readStepsToday } from './desk/steps.ts'
 import { useWeather } from './desk/useWeather.ts'
 import WaterWidget from './desk/WaterWidget.vue'
@@ -22,19 +23,43 @@ test('the cups of yesterday are not carried over midnight', async () => {
   expect(deviceStorage.json('rerev_water_v1')).toEqual({ date: '2026-01-06', count: 1 })
 })
 
-test('each note on the desk keeps its own text, and all begin with the one that they shared', async () => {
-  deviceStorage.setText('rerev_note_v1', '买牛奶')
-  const note = (id: string) =>
-    mountScreen(WidgetBody, { props: { widgetKey: 'note', blk: { id, type: 'widget', page: 2 } } })
-  const first = await note('widget:note_1')
+/** Puts notes on the desk and opens them and the preview, which shows its text first. */
+async function openNotes(...ids: string[]) {
+  const blocks = ids.map((id) => ({ id, type: 'widget' as const, page: 2, widgetKey: 'note' }))
+  setBlocks(blocks)
+  const open = (blk?: object) => mountScreen(WidgetBody, { props: { widgetKey: 'note', blk } })
+  await open() // The code of a kind loads when it is first drawn
   await vi.dynamicImportSettled()
-  await first.wait()
-  await first.tap('买牛奶')
-  await first.page.get('textarea').setValue('还书')
-  await first.tap('保存')
-  first.screen.unmount()
-  expect((await note('widget:note_2')).screen.text()).toContain('买牛奶')
-  expect((await note('widget:note_1')).screen.text()).toContain('还书')
+  const notes = [await open()]
+  for (const block of blocks) notes.push(await open(block))
+  const write = async (place: number, old: string, text: string) => {
+    await notes[place]?.tap(old)
+    await notes[place]?.page.get('textarea').setValue(text)
+    await notes[place]?.tap('保存')
+  }
+  return { write, texts: notes.map(({ screen }) => screen.get('.memo-text').text()) }
+}
+
+test('a note shares its text with the preview, a second one has its own, and none is lost when one leaves', async () => {
+  deviceStorage.setText('rerev_note_v1', '买牛奶')
+  const { write, texts } = await openNotes('a', 'b')
+  expect(texts).toEqual(['买牛奶', '买牛奶', '买牛奶'])
+  await write(2, '买牛奶', '还书')
+  await write(0, '买牛奶', '浇花')
+  expect((await openNotes('a', 'b')).texts).toEqual(['浇花', '浇花', '还书'])
+  expect(deviceStorage.text('rerev_note_v1')).toBe('浇花')
+
+  expect((await openNotes('b')).texts).toEqual(['还书', '还书'])
+  expect((await openNotes('b', 'c')).texts).toEqual(['还书', '还书', '浇花'])
+  setBlocks([])
+  expect((await openNotes('d', 'e')).texts).toEqual(['还书', '还书', '浇花'])
+})
+
+test('a note whose text stands under a key of its own is still read, and what the preview held waits', async () => {
+  deviceStorage.setText('rerev_note_v1', '在组件页写的')
+  deviceStorage.setText('rerev_note_v1_a', '买橘子')
+  expect((await openNotes('a')).texts).toEqual(['买橘子', '买橘子'])
+  expect((await openNotes('a', 'b')).texts).toEqual(['买橘子', '买橘子', '在组件页写的'])
 })
 
 test('the first day of an anniversary is not replaced by a stray tap', async () => {

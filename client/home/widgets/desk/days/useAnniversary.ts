@@ -6,7 +6,7 @@ import { localDate } from '../../../../kit/time.ts'
 import { askConfirm } from '../../../../shell/notices/notices.ts'
 import { apiClient } from '../../../../shell/requests/apiClient.ts'
 import { agentStore, isHiddenAgent } from '../../../../shell/stores/agentStore.ts'
-import { useOwnKey } from '../ownValue.ts'
+import { useValueKeys } from '../valueKeys.ts'
 
 async function agentNames() {
   await agentStore.loadAgents(true)
@@ -22,8 +22,7 @@ async function characterNames() {
 
 /** On the desk it lists the agents and selects the first; in the gallery it lists the characters. */
 export function useAnniversary(isPreview: boolean) {
-  const nameKey = useOwnKey('rerev_anniv_role')
-  const dateKey = useOwnKey('rerev_anniv_date')
+  const [nameKey, dateKey] = useValueKeys('anniv', 'rerev_anniv_role', 'rerev_anniv_date')
   const name = ref(deviceStorage.text(nameKey) ?? '')
   const start = ref(deviceStorage.text(dateKey) ?? '')
   /** Undefined until they are loaded, and when that fails. */

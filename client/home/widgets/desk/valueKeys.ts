@@ -1,0 +1,44 @@
+import { inject } from 'vue'
+import { deviceStorage } from '../../../kit/storage.ts'
+import { getBlocks } from '../../launcher/launcherStore.ts'
+import { blockKey } from '../blockKey.ts'
+
+type SharedKey = 'rerev_note_v1' | 'rerev_countdown_v1' | 'rerev_anniv_role' | 'rerev_anniv_date'
+
+const keyOf = (shared: SharedKey, id?: string) => (id ? (`${shared}_${id}` as const) : shared)
+
+/**
+ * Where a widget keeps what the user wrote. One of a kind shares it with the previews. Each further one on the desk has its
+ * own, which waits for the next when it leaves.
+ */
+export function useValueKeys<Keys extends SharedKey[]>(kind: string, ...keys: Keys) {
+  const read = (id?: string) => keys.map((key) => deviceStorage.text(keyOf(key, id)))
+  const hasOwn = (id: string) => read(id).some((text) => text !== undefined)
+  const copy = (from?: string, to?: string) =>
+    keys.every((key) => deviceStorage.setText(keyOf(key, to), deviceStorage.text(keyOf(key, from)) ?? ''))
+  function move(from: string, to?: string) {
+    if (copy(from, to)) for (const key of keys) deviceStorage.remove(keyOf(key, from))
+  }
+
+  const desk = getBlocks().flatMap(({ widgetKey, id }) => (widgetKey === kind ? id : []))
+  const [first] = desk
+  if (first && desk.every(hasOwn)) {
+    // The one that shared has left the desk, so the first of the others does. What it finds there waits
+    const isNew = read().some((text, place) => text && text !== read(first)[place])
+    if (!isNew || copy(undefined, `left_${Date.now()}`)) move(first)
+  }
+
+  let own = inject(blockKey, undefined)?.id
+  if (own && !hasOwn(own)) {
+    const sharing = desk.find((id) => !hasOwn(id)) ?? own
+    const waiting = deviceStorage
+      .keys()
+      .filter((key) => key.startsWith(`${keys[0]}_`) && deviceStorage.text(key))
+      .map((key) => key.slice(`${keys[0]}_`.length))
+      .find((id) => !desk.includes(id))
+    if (sharing === own) own = undefined
+    else if (waiting) move(waiting, own)
+    else copy(undefined, own)
+  }
+  return keys.map((key) => keyOf(key, own)) as { [Place in keyof Keys]: ReturnType<typeof keyOf> }
+}
