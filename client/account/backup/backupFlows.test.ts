@@ -70,6 +70,15 @@ test('a password that another device has changed is asked for, not taken from th
   expect(await readBackupPassword()).toBe('lantern9')
 })
 
+test('a service that refuses to change a password into itself leaves it as it is', async () => {
+  await storeBackupPassword('lantern7')
+  fakeService({ 'POST /api/backup/change-password': refused(400, { error: '新密码与旧密码相同' }) })
+  const { state, toasts } = await open()
+  state.password.field.value = 'lantern7'
+  await state.password.save()
+  expect([toasts(), await readBackupPassword()]).toEqual([['备份密码已保存（仅存本机）'], 'lantern7'])
+})
+
 test('no password counts as saved while nobody can say whether the cloud has another', async () => {
   fakeService({ 'GET /api/backup/cloud-list': refused(500, { error: '服务器错误' }) })
   const { state, toasts } = await open()

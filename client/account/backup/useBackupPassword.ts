@@ -85,7 +85,9 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     }
     if (old === null) return texts.cancelled && showToast(...texts.cancelled)
     if (reply) {
-      if (!reply.success) return showToast(reply.error || texts.changeRefused, 'error')
+      // A service may have no use for the same password again
+      const isKnown = old === fresh && !reply.needsPassword
+      if (!reply.success && !isKnown) return showToast(reply.error || texts.changeRefused, 'error')
       if (reply.recovery && reply.recovery !== recovery.value) {
         recovery.value = reply.recovery
         showToast(...texts.newRecovery)
