@@ -1,8 +1,9 @@
-import type {
-  ContextGreetingRequest,
-  CopiedMessage,
-  PrivateChatRequest,
-  ProactiveCheckRequest,
+import {
+  type ContextGreetingRequest,
+  type CopiedMessage,
+  type PrivateChatRequest,
+  type ProactiveCheckRequest,
+  timeOfId,
 } from '../../contract/chat/privateChat.ts'
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
 import {
@@ -23,17 +24,18 @@ export const privateChatClient = {
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
     sendOnce(['POST', '/api/agent/private_chat', body], signal),
 
-  /** The service leaves out what lies before the id `from` if its messages there have the same `sum`. */
+  /** The service may leave out what lies before the time `from` if its messages there have the same `sum` of ids. */
   history: checked(recordOf, (agentId: string, range: { from?: number; sum?: number }) => [
     'GET',
     `/api/agent/history${queryOf({ agentId, ...range })}`,
   ]),
   importHistory: checked(
     recordOf,
-    (agentId: string, messages: CopiedMessage[], taken: { removed?: number[]; cleared?: number }) => [
+    (agentId: string, messages: CopiedMessage[], removed_ids: number[], cleared: number) => [
       'POST',
       '/api/agent/history/import',
-      { agentId, messages, ...taken },
+      // An older service knows them by their times
+      { agentId, messages, removed: removed_ids.map(timeOfId), removed_ids, cleared },
     ],
   ),
   pushedMessages: checked(

@@ -100,6 +100,8 @@ export const idFromTime = (ts: number, previous = -1) => {
   return previous >= first && previous < first + 999 ? previous + 1 : first
 }
 
+export const timeOfId = (id: number) => Math.floor(id / 1000)
+
 /** The weather where the user is. The numbers are null and the condition is empty when the forecast failed. */
 export interface WeatherRecord {
   date: string

@@ -1,4 +1,4 @@
-import { ID_DIGEST } from '../../../contract/chat/privateChat.ts'
+import { ID_DIGEST, timeOfId } from '../../../contract/chat/privateChat.ts'
 import { liftImages, type PrivateMessage } from './privateMessage.ts'
 
 /** The service's side of a private chat. */
@@ -19,10 +19,22 @@ const NEAR_MS = 10 * 60_000
 export function askedRange(local: PrivateMessage[]) {
   const open = local.findIndex(({ instead, isOld }) => instead || isOld)
   const start = Math.min(open < 0 ? Infinity : open, local.length - COMPARED_END)
-  const from = local[start]?.id
-  if (!from) return {}
-  const sent = local.slice(0, start).filter(({ isUnsent }) => !isUnsent) // The service has no others
+  const from = timeOfId(local[start]?.id ?? 0)
+  if (!from) return local.length ? {} : { sum: 0 }
+  // The service has no others
+  const sent = local.slice(0, start).filter(({ id, isUnsent }) => timeOfId(id) < from && !isUnsent)
   return { from, sum: sent.reduce((sum, { id }) => sum + (id % ID_DIGEST), 0) }
+}
+
+/** Messages that come without an id are known by role and time, and those that were removed here by their time. */
+export function withKnownIds(received: PrivateMessage[], local: PrivateMessage[], removed: number[]) {
+  if (!received.some(({ isOld }) => isOld)) return received
+  const gone = new Map(removed.map((id) => [timeOfId(id), id]))
+  const known = new Map(local.map(({ id, role, ts }) => [`${role}|${ts}`, id]))
+  return received.map((message) => {
+    const { id, role, ts, isOld } = message
+    return isOld ? { ...message, id: known.get(`${role}|${ts}`) ?? gone.get(ts) ?? id } : message
+  })
 }
 
 /** The received messages that the list lacks. One without a time is known by its text. */

@@ -1,10 +1,11 @@
 import { ref, type ShallowRef } from 'vue'
+import { idFromTime } from '../../../contract/chat/privateChat.ts'
 import { listOf, numberOf, optionalNumber } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { privateChatClient } from '../privateChatClient.ts'
-import { askedRange, missingFrom, type ServiceCopy, settled } from './difference.ts'
+import { askedRange, missingFrom, type ServiceCopy, settled, withKnownIds } from './difference.ts'
 import type { historyStorage } from './historyStorage.ts'
-import { messagesOf, type PrivateMessage, storedFormOf } from './privateMessage.ts'
+import { messagesOf, newMessageId, type PrivateMessage, storedFormOf } from './privateMessage.ts'
 
 declare global {
   interface Window {
@@ -42,6 +43,10 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   const arriving = new Set<number>()
   /** Told to the service while its messages were on the way, which may still hold them. */
   let justRemoved = { removed: [] as number[], cleared: 0 }
+  /** Another version of the service knows messages by role and time only. It gets the whole list, as it expects. */
+  let knowsIds = true
+  /** What such a service still gives, though it was removed here. It is told once. */
+  const revived = { untold: [] as number[], told: new Set<number>() }
   /** A reply may still come: the service writes one, or hasn't been asked yet. */
   const isReplyDue = ref(true)
   let mustCompare = false
@@ -54,6 +59,9 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     const cleared = Math.max(waiting.cleared, justRemoved.cleared)
     return ({ id }: PrivateMessage) => ids.has(id) || (id > 0 && id <= cleared)
   }
+
+  const messagesFrom = (list: unknown) =>
+    withKnownIds(messagesOf(list), messages.value, storage.removals().removed)
 
   /** Of a reply that holds removed words, the device keeps a version of its own without them. */
   function withoutRemovedWords(received: PrivateMessage[]): PrivateMessage[] {
@@ -92,26 +100,29 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   /** Hands over what is new here. False when another device has the service's version of a reply already. */
   async function tell(): Promise<boolean> {
     const { removed, cleared } = storage.removals()
-    const open = messages.value.filter(
-      ({ id, instead, isUnsent }) => unsent.has(id) && instead?.length !== 0 && !isUnsent,
-    )
+    const ready = messages.value.filter(({ instead, isUnsent }) => instead?.length !== 0 && !isUnsent)
+    const open = ready.filter(({ id }) => unsent.has(id))
+    if (!open.length && !(knowsIds ? removed.length || cleared : revived.untold.length)) return true
     // The bubbles of a reply go together
-    const sent = [...open.filter(({ instead }) => instead), ...open.filter(({ instead }) => !instead)]
-    sent.splice(MOST_SENT)
-    if (!sent.length && !removed.length && !cleared) return true
+    const news = [...open.filter(({ instead }) => instead), ...open.filter(({ instead }) => !instead)]
+    const sent = knowsIds ? news.slice(0, MOST_SENT) : ready
     const told = sent.map((message) => ({ ...storedFormOf(message), id: message.id }))
-    const reply = await privateChatClient.importHistory(agentId, told, { removed, cleared })
+    const gone = [...new Set([...removed, ...revived.untold])]
+    const reply = await privateChatClient.importHistory(agentId, told, gone, cleared)
+    for (const id of revived.untold.splice(0)) revived.told.add(id)
 
     const refused = new Set(listOf(reply.refused, optionalNumber))
     const taken = new Set(sent.filter(({ id }) => !refused.has(id)))
     const replaced = [...taken].flatMap(({ instead = [] }) => instead)
     const waiting = storage.removals()
     const known = new Set(removed)
-    storage.setRemovals({
-      ...waiting,
-      removed: waiting.removed.filter((id) => !known.has(id)),
-      cleared: waiting.cleared === cleared ? 0 : waiting.cleared,
-    })
+    // Else it may go on giving them, so that only the device's notes keep them away
+    if (reply.refused)
+      storage.setRemovals({
+        ...waiting,
+        removed: waiting.removed.filter((id) => !known.has(id)),
+        cleared: waiting.cleared === cleared ? 0 : waiting.cleared,
+      })
     justRemoved = {
       removed: [...justRemoved.removed, ...removed, ...replaced],
       cleared: Math.max(justRemoved.cleared, cleared),
@@ -142,16 +153,20 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     justRemoved = { removed: [], cleared: 0 }
     const reply = await privateChatClient.history(agentId, askedRange(messages.value))
     const copy: ServiceCopy = {
-      messages: messagesOf(reply.messages),
+      messages: messagesFrom(reply.messages),
       from: numberOf(reply.from),
       isWriting: typeof reply.isWriting === 'boolean' ? reply.isWriting : undefined,
     }
+    knowsIds = copy.isWriting !== undefined
+    revived.untold = knowsIds
+      ? []
+      : copy.messages.filter(removedHere()).flatMap(({ id }) => (revived.told.has(id) ? [] : id))
     const { list, fresh } = settled(messages.value, copy, (id) => arriving.has(id))
     receive(copy.messages, list)
     isReplyDue.value = copy.isWriting === true
     if (!copy.isWriting) storage.setRemovals({ ...storage.removals(), words: [] })
     // A service that doesn't keep this chat would be sent all of it at every look
-    const isNews = copy.isWriting !== undefined || !window.__agentHistoryImported?.[agentId]
+    const isNews = knowsIds || !window.__agentHistoryImported?.[agentId]
     if (isNews) for (const { id } of fresh) unsent.add(id)
     const isWhole = await tell()
     window.__agentHistoryImported = { ...window.__agentHistoryImported, [agentId]: 1 }
@@ -180,11 +195,15 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
   return {
     arriving,
     isReplyDue,
+    messagesFrom,
+    /** A later version of a service that knows times only will know the message by this id, too. */
+    newId: (ts: number) => (knowsIds ? newMessageId(ts) : idFromTime(ts)),
     receive,
     compare: () => inTurn(compare),
     /** Hands over changed messages, and whatever was removed. */
     tellSoon(changed: PrivateMessage[] = []) {
       for (const { id } of changed) unsent.add(id)
+      mustCompare ||= !knowsIds && !changed.length // To see which removed messages the service has
       soon()
     },
     /** For a reply that broke off: the service may have all of it. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { listOf, recordOf } from '../../../contract/fields.ts'
+import { type Fields, listOf, recordOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { type FakeRequest, type FakeRoutes, fakeService, heldAnswer } from '../../testing/fakeService.ts'
@@ -131,6 +131,38 @@ test('a reply that another device has got already stays in view until its versio
   expect(texts().filter((text) => text.includes('在'))).toEqual(['在。怎么了？'])
 })
 
+test('with a service that knows messages by role and time only, each is there once and what was removed stays away', async () => {
+  let copy: Fields[] = []
+  const { history, texts, service } = await open([], {
+    'GET /api/agent/history': () => ({ messages: copy }),
+    'POST /api/agent/history/import': ({ body }: FakeRequest) => {
+      copy = listOf(body.messages, recordOf).map(({ role, content, ts }) => ({ role, content, ts }))
+      return {}
+    },
+  })
+  const look = () => history.loadPrivateHistory('晚')
+  for (const content of ['一', '二', '三']) {
+    history.append({ role: 'user', content })
+    await vi.waitFor(() => expect(copy.at(-1)).toMatchObject({ content }))
+    await look()
+  }
+  expect([texts(), copy.length]).toEqual([['一', '二', '三'], 3])
+
+  const kept = copy
+  history.remove(history.messages.value.slice(1, 2))
+  const removed = () => service.bodies('POST /api/agent/history/import').at(-1)?.removed
+  await vi.waitFor(() => expect(removed()).toContain(kept[1]?.ts))
+  copy = kept
+  await look()
+  expect(texts()).toEqual(['一', '三'])
+
+  history.clear()
+  await vi.waitFor(() => expect(removed()).toEqual([kept[0]?.ts, kept[2]?.ts]))
+  copy = kept
+  await look()
+  expect(texts()).toEqual([])
+})
+
 test('a removed message stays away, also while the service has not heard of it', async () => {
   const copy = [said('留', 1), said('删', 2)]
   const { history, texts, service } = await open(copy, { 'GET /api/agent/history': { messages: copy } })
@@ -138,15 +170,18 @@ test('a removed message stays away, also while the service has not heard of it',
   history.remove(history.messages.value.slice(1))
   await history.loadPrivateHistory('晚')
   expect(texts()).toEqual(['留'])
-  expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed: [2000] })
+  expect(service.bodies('POST /api/agent/history/import').at(-1)).toMatchObject({ removed_ids: [2000] })
 })
 
 test('a message that was never sent does not make the service send a long chat whole each time', async () => {
-  const sent = Array.from({ length: 202 }, (_, place) => ({ ...said('好', 5 + place), id: 5000 + place }))
+  const sent = Array.from({ length: 202 }, (_, place) => ({
+    ...said('好', 5 + place),
+    id: (5 + place) * 1000,
+  }))
   const unsent = { ...said('没发出去', 1, 'user'), id: 1000, isUnsent: true }
   const { service } = await open([unsent, ...sent])
   const [asked] = service.sent('GET /api/agent/history')
-  expect(asked?.query.get('sum')).toBe(String(5000 + 5001))
+  expect(asked?.query.get('sum')).toBe(String(5000 + 6000))
 })
 
 test('pushed messages come once each: by their time, or by their text when they have none', async () => {
@@ -192,13 +227,14 @@ test('what was taken back just before the page ended is told at the next start, 
   const id = newKey('a')
   const removals = { removed: [4_000_123], cleared: 0, words: [] }
   deviceStorage.setJson(`rerev_removed_messages_${id}`, removals)
-  const service = fakeService({ 'POST /api/agent/history/import': {} })
+  const service = fakeService({ 'POST /api/agent/history/import': { refused: [] } })
   await sessionSteps.ready()
   await vi.advanceTimersByTimeAsync(1000)
   expect(service.bodies('POST /api/agent/history/import')).toContainEqual({
     agentId: id,
     messages: [],
-    removed: [4_000_123],
+    removed: [4000],
+    removed_ids: [4_000_123],
     cleared: 0,
   })
   expect(deviceStorage.text(`rerev_removed_messages_${id}`)).toBeUndefined()

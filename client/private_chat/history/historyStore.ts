@@ -121,7 +121,7 @@ function createHistory(agentId: string) {
 
     async loadPushedMessages() {
       try {
-        const pushed = messagesOf(await privateChatClient.pushedMessages(agentId))
+        const pushed = service.messagesFrom(await privateChatClient.pushedMessages(agentId))
         service.receive(
           pushed
             .map(
@@ -151,7 +151,7 @@ function createHistory(agentId: string) {
           .filter(({ instead = [] }) => !instead.some((id) => known.has(id)))
           .map((message, place) => {
             const ts = message.ts ?? first + place
-            return { ...message, ts, id: newMessageId(ts) }
+            return { ...message, ts, id: service.newId(ts) }
           }),
       )
       if (complete.length === 0) return complete

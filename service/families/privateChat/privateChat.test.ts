@@ -43,7 +43,7 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 10) {
       const lines = (await (await post(body)).text()).match(/(?<=data: )\{.*/g) ?? []
       return lines.map((line) => JSON.parse(line) as PrivateChatStreamEvent)
     },
-    tell: (list: CopiedMessage[], taken: { removed?: number[]; cleared?: number } = {}) =>
+    tell: (list: CopiedMessage[], taken: { removed_ids?: number[]; cleared?: number } = {}) =>
       call('/api/agent/history/import', { agentId: 'a1', messages: list, ...taken }),
     copy: async (query = '') =>
       (await call(`/api/agent/history?agentId=a1${query}`)).messages as CopiedMessage[],
@@ -75,7 +75,7 @@ test('the chat of a deleted character that is made anew doesn’t come back from
   const said = (id: number, content: string): CopiedMessage => ({ id, ts: id / 1000, role: 'user', content })
   const [old, removed] = [said(5000, '旧的'), said(6000, '撤回的')]
   await tell([old, removed])
-  await tell([], { removed: [removed.id] })
+  await tell([], { removed_ids: [removed.id] })
   for (const fresh of [said(3000, '新的'), said(4000, '更新的')]) {
     await call('/api/agent/profile/delete', { agentId: 'a1' })
     await call('/api/agent/profile/save', { agent: { id: 'a1', name: '晚' } })
@@ -192,7 +192,7 @@ test('what one device removes or clears, no other brings back, and what was said
   const texts = async () => (await copy()).map(({ content }) => content)
   const old = [said(1000, '一'), said(1001, '二'), said(2000, '三')]
   await tell(old)
-  await tell([], { removed: [1001] })
+  await tell([], { removed_ids: [1001] })
   expect((await tell([...old, said(3000, '四')])).refused).toEqual([1001])
   expect(await texts()).toEqual(['一', '三', '四'])
 
@@ -205,12 +205,35 @@ test('what one device removes or clears, no other brings back, and what was said
   expect(await texts()).toEqual(['五'])
 })
 
+test('a client that knows messages by role and time only finds each once, and what it removed stays away', async () => {
+  const { call, send, copy, sentAt } = talk()
+  const heard = async (query?: string) => (await copy(query)).map(({ role, ts }) => `${role} ${ts}`)
+  const hand = (list: object[], removed?: number[]) =>
+    call('/api/agent/history/import', { agentId: 'a1', messages: list, removed })
+  await call('/api/agent/context-greeting', { slug: 'a1', context: [] })
+  await send({ message_id: undefined })
+  expect(await heard()).toEqual([]) // The client has its own version of the words
+  expect((await heard('&sum=0')).length).toBeGreaterThan(2) // One that has nothing takes what there is
+
+  const own = ['user', 'assistant', 'user'].map((role, place) => ({
+    role,
+    content: '你好',
+    ts: sentAt + place * 60_000,
+  }))
+  for (const _ of [1, 2]) await hand(own)
+  expect(await heard('&sum=0')).toEqual(own.map(({ role, ts }) => `${role} ${ts}`))
+
+  await hand(own.slice(0, 2), [sentAt + 120_000])
+  await hand(own) // By another device
+  expect(await heard('&sum=0')).toEqual(own.slice(0, 2).map(({ role, ts }) => `${role} ${ts}`))
+})
+
 test('a message that was taken back on one device reaches no prompt from another, which still shows it', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/你好/, { content: '晚上好。' })
   const { send, tell } = talk(environment)
   await tell([said(1000, '蓝鲸'), said(2000, '灯塔')])
-  await tell([], { removed: [1000] })
+  await tell([], { removed_ids: [1000] })
   await send({
     history: [
       { id: 1000, role: 'assistant', content: '蓝鲸' },
@@ -225,8 +248,8 @@ test('the beginning of a chat is left out while both sides have the same message
   const { tell, copy } = talk()
   const list = [said(1000, '一'), said(2000, '二'), said(3000, '三')]
   await tell(list)
-  expect(await copy('&from=3000&sum=3000')).toEqual(list.slice(2))
-  expect(await copy('&from=3000&sum=1000')).toEqual(list)
+  expect(await copy('&from=3&sum=3000')).toEqual(list.slice(2))
+  expect(await copy('&from=3&sum=1000')).toEqual(list)
 })
 
 test('talk beside a song stays out of the private chat and is heard once, and a message that is taken back unanswered is free', async () => {
@@ -239,7 +262,7 @@ test('talk beside a song stays out of the private chat and is heard once, and a 
   expect(JSON.stringify(peer.getLastRequest()?.body).match(/你好/g)).toHaveLength(1)
   expect([await copy(), balance()]).toEqual([[], 8])
   const answered = send()
-  await tell([], { removed: [sentAt * 1000] })
+  await tell([], { removed_ids: [sentAt * 1000] })
   await answered
   expect([await copy(), balance()]).toEqual([[], 8])
 })

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import * as v from 'valibot'
-import { type CopiedMessage, idFromTime } from '../../../contract/chat/privateChat.ts'
+import type { CopiedMessage } from '../../../contract/chat/privateChat.ts'
 import { bulkWork } from '../../bulkWork.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checked, checkedBody, checkedQuery } from '../../guards/checkedBody.ts'
@@ -21,10 +21,12 @@ import { ChatRequest, LATEST_TIME, MessageId, privateReplies, Quote, Role } from
 
 const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
 const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
-const Digits = v.optional(v.pipe(v.string(), v.regex(/^\d{1,16}$/), v.transform(Number)), '0')
+const Digits = v.pipe(v.string(), v.regex(/^\d{1,16}$/), v.transform(Number))
 const Asked = v.object({ agentId })
-/** `sum` is that of the device's messages before the place `from`. */
-const AskedHistory = v.object({ agentId, sum: Digits, from: Digits })
+/** `sum` is that of the device's messages before `from`, a time or a place. */
+const AskedHistory = v.object({ agentId, sum: v.optional(Digits), from: v.optional(Digits, '0') })
+/** A place counts microseconds, so that it is greater than any time. */
+const isTime = (named: number) => named <= LATEST_TIME
 const Copied = v.object({
   role: Role,
   content: v.string(),
@@ -38,7 +40,9 @@ const Copied = v.object({
 const Import = v.object({
   agentId,
   messages: v.array(v.unknown()),
+  /** By their times, or by their ids, which come beside these or in their place. */
   removed: v.optional(v.array(MessageId), []),
+  removed_ids: v.optional(v.array(MessageId)),
   cleared: v.optional(MessageId),
 })
 const Exchange = v.object({
@@ -88,28 +92,33 @@ export function privateChat(service: Service) {
     const [latest] = store.use(messages).pushed(character.id, 1)
     if (latest && latest.at > character.readUntil) records.change(character.id, { read_until: latest.at })
     // The beginning of a long chat isn't sent again while both sides have the same messages in it
+    const place = isTime(from) ? from * 1000 : from
     const head = {
-      from: from && shared.sumBefore(character.id, from) === sum ? from : 0,
+      from: place && shared.sumBefore(character.id, place) === sum ? place : 0,
       isWriting: conversation.isWriting(character.id),
     }
-    const body = historyAsJson(head, shared.pages(character.id, head.from))
+    const body = historyAsJson(head, shared.pages(character.id, head.from, sum !== undefined && !from))
     return c.body(streamOf(body), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
     const body = await checkedBody(c, Import, { large: true, parse: parseSliced })
+    const character = records.findCharacter(c.get('account'), body.agentId)
     const messages: CopiedMessage[] = []
     for (const message of body.messages) {
       const { id, ...told } = checked(Copied, message)
-      messages.push({ ...told, id: id ?? idFromTime(told.ts, messages.at(-1)?.id) })
+      const placeOf = () => shared.placeOf(character?.id ?? 0, told, messages.at(-1)?.id)
+      messages.push({ ...told, id: id ?? placeOf() })
       await breathe()
     }
-    const character = records.findCharacter(c.get('account'), body.agentId)
-    if (character?.kind !== 'agent') return c.json({ success: true })
-    const { removed, cleared = 0 } = body
+    if (character?.kind !== 'agent') return c.json({ success: true, refused: [] })
+    const { removed_ids, cleared = 0 } = body
+    const removed =
+      removed_ids ?? body.removed.flatMap((at) => (isTime(at) ? shared.placesAt(character.id, at) : at))
+    const removesReply = !removed_ids && body.removed.some(isTime)
     // Nobody waits for an answer to a message that was taken back
     conversation.withdraw(character, (at) => at <= cleared || removed.includes(at))
     const refused = await store.use(bulkWork).run(character.account, async () => {
-      const steps = shared.take(character.id, { messages, removed, cleared })
+      const steps = shared.take(character.id, { messages, removed, cleared, removesReply })
       for (;;) {
         const step = steps.next()
         if (step.done) return step.value

@@ -17,6 +17,7 @@ import { appSettings } from '../../store/accounts/appSettings.ts'
 import { describeAgent } from '../../store/characters/characterRecord.ts'
 import { characters, type StoredCharacter } from '../../store/characters/characters.ts'
 import { sharedMessages } from '../../store/chats/sharedMessages.ts'
+import { turns } from '../../store/chats/turns.ts'
 import { interventionFor } from '../../writer/safety.ts'
 import type { Line, PromptSection } from '../../writer/scene.ts'
 import { replyWriter } from '../../writer/writer.ts'
@@ -61,6 +62,9 @@ export const ChatRequest = v.object({
   message_id: v.optional(MessageId),
 })
 type ChatRequest = v.InferOutput<typeof ChatRequest>
+
+/** A client that gives its message no id tells its time at the beginning of that of the send. */
+const placeIn = (id: string) => Number(/^pc-([1-8]\d{12})-/.exec(id)?.[1]) * 1000 || undefined
 
 /** A card reply has no id, and its `message` tells how to answer the card that ends the history. */
 function turnOf({ client_msg_id, free_trial, history, message }: ChatRequest) {
@@ -107,7 +111,7 @@ export function privateReplies(service: Service) {
         stickers: ownStickers(service).labelsFor(character.account, sticker_id, images),
         replyTo: reply_to,
       },
-      at: message_id,
+      at: message_id ?? placeIn(id),
       surcharge: images.some((image) => !isOwnSticker(image)) ? PICTURE_SURCHARGE : 0,
     })
     if (!accepted.done) {
@@ -115,6 +119,10 @@ export function privateReplies(service: Service) {
       const shortfall: Shortfall = { error: TOO_FEW_CREDITS, need, credits }
       return c.json({ success: false, ...shortfall }, 403)
     }
+    const holdBack = (places: number[] = []) => {
+      if (!message_id) shared.holdBack(character.id, places)
+    }
+    holdBack([store.use(turns).find(character.id, id)?.at ?? 0])
     return sendDataLines<PrivateChatStreamEvent>(c, async (send) => {
       let isStreamed = false
       const { reply, written, big_event, safety } = await conversation.answer(character.id, id, {
@@ -135,6 +143,7 @@ export function privateReplies(service: Service) {
           send({ type: 'content', content })
         },
       })
+      holdBack(written)
       if (!isStreamed && reply) send({ type: 'content', content: reply })
       if (big_event) send({ type: 'big_event', event: big_event })
       send({ type: 'done', written })

@@ -107,6 +107,7 @@ export function idleTalk(service: Service) {
     )
     writingNow.add(character.id)
     const said = await speak(character, lines).finally(() => writingNow.delete(character.id))
+    if (!shown.some(({ id }) => id)) shared.holdBack(character.id, said.written ?? [])
     return c.json({ triggered: said.content !== '', ...said })
   })
   return routes

@@ -1,4 +1,4 @@
-import { type CopiedMessage, ID_DIGEST } from '../../../contract/chat/privateChat.ts'
+import { type CopiedMessage, ID_DIGEST, idFromTime } from '../../../contract/chat/privateChat.ts'
 import { isChatFile } from '../archive/tableRules.ts'
 import { files } from '../files.ts'
 import type { Store } from '../store.ts'
@@ -12,7 +12,12 @@ export interface DeviceNews {
   removed: number[]
   /** The chat was emptied: everything up to this place goes, also what the device hadn't seen. */
   cleared?: number
+  /** With what was removed goes the reply to it that is held back, though the device can't name that. */
+  removesReply?: boolean
 }
+
+/** How `is_draft` marks what waits for the version of a device that wouldn't recognise it, and is shown to none. */
+const HELD_BACK = 2
 
 /**
  * A private chat, which lives on each of the user's devices and here, where they meet. A message is known everywhere by
@@ -25,9 +30,26 @@ export function sharedMessages(store: Store) {
   store.use(files) // Deletes from the disk after each commit
   const list = db.prepare(`
     select at, role, content, more, is_draft from chat_message
-    where character_id = ? and at >= ? and not is_aside order by at limit ${PAGE}`)
+    where character_id = ? and at >= ? and not is_aside and is_draft <= ? order by at limit ${PAGE}`)
   const sumBefore = db.prepare(`
-    select total(at % ${ID_DIGEST}) as sum from chat_message where character_id = ? and at < ? and not is_aside`)
+    select total(at % ${ID_DIGEST}) as sum from chat_message
+    where character_id = ? and at < ? and not is_aside and is_draft < ${HELD_BACK}`)
+  const holdBack = db.prepare(`
+    update chat_message set is_draft = ${HELD_BACK} where character_id = ? and at = ?`)
+  /** From the last message before the first place on. */
+  const heldBack = db.prepare(`
+    select at from chat_message
+    where character_id = ?1 and at <= ?3 and not is_aside and is_draft = ${HELD_BACK}
+      and at > (select coalesce(max(at), 0) from chat_message
+        where character_id = ?1 and at < ?2 and not is_aside and is_draft < ${HELD_BACK})
+      and at not in (select at from chat_turn where character_id = ?1 and answer is null)`)
+  const placeOf = db.prepare(`
+    select at from chat_message where character_id = ?1 and at between ?2 and ?3 and role = ?4 and not is_aside
+    union select at from removed_message where character_id = ?1 and at between ?2 and ?3
+    order by at limit 1`)
+  const placesIn = db.prepare(
+    'select at from chat_message where character_id = ? and at between ? and ? and not is_aside',
+  )
   const add = db.prepare(
     'insert into chat_message (character_id, at, role, content, more) values (?, ?, ?, ?, ?)',
   )
@@ -69,6 +91,7 @@ export function sharedMessages(store: Store) {
     if (!there) add.run(character, id, role, content, moreOf({ images: pictures, replyTo }))
     else if (there.content !== content || extrasOf(there).images?.join() !== pictures?.join())
       history.rewrite(character, id, content, { ...extrasOf(there), images: pictures })
+    if (there?.is_draft) markSeen.run(character, id)
     return true
   }
 
@@ -91,14 +114,34 @@ export function sharedMessages(store: Store) {
     isRemoved,
     /** For good: neither another device nor a restore brings the message back. */
     remove,
-    /** Oldest first. */
-    *pages(character: number, from = 0): Generator<CopiedMessage[]> {
+    /**
+     * For a device that knows messages by their time only: it has a version of its own of what is said to it, under other
+     * times, and hands that over when it opens the chat again.
+     */
+    holdBack(character: number, places: number[]) {
+      for (const at of places) holdBack.run(character, at)
+    },
+    /** The place of a message that such a device means; `previous` is that of the message before it in the list. */
+    placeOf(character: number, { role, ts }: Pick<CopiedMessage, 'role' | 'ts'>, previous?: number): number {
+      const free = idFromTime(ts, previous)
+      const there = placeOf.get(character, free, ts * 1000 + 999, role) as { at: number } | undefined
+      return there?.at ?? free
+    },
+    /** The places of the messages of one millisecond. */
+    placesAt(character: number, ts: number): number[] {
+      const rows = placesIn.all(character, ts * 1000, ts * 1000 + 999) as { at: number }[]
+      return rows.length ? rows.map(({ at }) => at) : [ts * 1000]
+    },
+
+    /** Oldest first. A device that has `nothing` also gets what is held back: the one that said it may be lost. */
+    *pages(character: number, from = 0, hasNothing = false): Generator<CopiedMessage[]> {
       for (let next = from; ; ) {
-        const rows = list.all(character, next) as unknown as StoredMessage[]
+        const mostHidden = hasNothing ? HELD_BACK : HELD_BACK - 1
+        const rows = list.all(character, next, mostHidden) as unknown as StoredMessage[]
         const last = rows.at(-1)
         if (!last) return
         next = last.at + 1
-        for (const { at, is_draft } of rows) if (is_draft) markSeen.run(character, at)
+        for (const { at, is_draft } of rows) if (is_draft === 1) markSeen.run(character, at)
         yield rows.map((row) => ({
           id: row.at,
           role: row.role,
@@ -134,6 +177,15 @@ export function sharedMessages(store: Store) {
           for (const message of others.slice(from, from + PAGE))
             if (!keep(character, message)) refused.push(message.id)
         })
+
+      // The device has told its own version of what lies between its messages
+      const told = new Set(news.messages.map(({ id }) => id))
+      const places = [...told, ...(news.removesReply ? news.removed : [])].sort((one, other) => one - other)
+      const last = news.removesReply ? Number.MAX_SAFE_INTEGER : places.at(-1)
+      yield store.transaction(() => {
+        for (const { at } of heldBack.all(character, places[0] ?? 0, last ?? 0) as { at: number }[])
+          if (!told.has(at)) remove(character, at)
+      })
 
       for (let from = 0; from < news.removed.length; from += PAGE)
         yield store.transaction(() => {
