@@ -170,7 +170,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   /** Also after the dialog has closed: fragments exist only on the device, and the service pays them once. */
   async function sendClaim(toy_index: number) {
     try {
-      const reply = await postOpen(path('/claw/claim'), claiming, jsonPost({ toy_index }), { silent: true })
+      const reply = await postOpen(path('/claw/claim'), claiming, jsonPost({ toy_index }), quietlyOnce)
       const prize = reply.success && reply.won ? recordOf(reply.prize) : {}
       const gain = prize.type === 'fragment' ? numberOf(reply.fragment_gain) : 0
       if (gain > 0 && !fragments.add(gain)) return showToast(NO_ROOM, 'error')
