@@ -40,7 +40,10 @@ export const emptyForm = (): SkillForm => ({
  * The body of an update: a long text alone, else all ten fields. `changed` lets the service keep what another device has
  * written into the others.
  */
-export function updateOf(changes: Partial<SkillForm>, { persona, memory, ...fields }: SkillForm) {
+export function updateOf(
+  changes: Partial<SkillForm>,
+  { persona: _persona, memory: _memory, ...fields }: SkillForm,
+) {
   const isLong = longTexts.some((field) => field in changes)
   return isLong ? changes : { ...fields, ...changes, changed: Object.keys(changes) }
 }
