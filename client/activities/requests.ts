@@ -1,14 +1,14 @@
 // The activity centre's requests: reads are retried without a toast; writes get one attempt and report their failure.
 import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
 import { cloudServiceBase } from '../shell/config.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { authFetch, type FetchOptions, type RequestOptions } from '../shell/requests/authFetch.ts'
-import { openRequests } from '../shell/requests/openRequests.ts'
+import { authFetch } from '../shell/requests/authFetch.ts'
 import { failureText } from '../shell/requests/replies.ts'
 import { at } from '../shell/requests/requestTable.ts'
+import { ask } from '../shell/requests/send.ts'
 import { isCloudService } from '../shell/requests/serviceAddress.ts'
+import type { Effect } from '../shell/requests/writeKeys.ts'
 
 export const cloud = (path: string) => cloudServiceBase + path
 /** The address of an activity, or of something below it such as "/lottery-config". */
@@ -43,41 +43,13 @@ export async function readSuccess(address: string, failureNote: string) {
   return reply?.success ? reply : undefined
 }
 
-export const withoutBody: RequestOptions = { method: 'POST' }
-/** Draws are sent with the JSON header, though they have no body. */
-export const emptyJsonPost: RequestOptions = {
-  method: 'POST',
-  headers: { 'Content-Type': 'application/json' },
-}
-
-export const sendOnce = (address: string, init: RequestOptions) => authFetch(address, init, { retries: 0 })
 export const replyOf = async (response: Response) => recordOf(await response.json())
 
+const once = { retries: 0, silent: false }
+
 /** A write's reply, whatever it says; rejects when none came. */
-export const post = (address: string, body?: object, headers = {}) =>
-  sendOnce(address, body ? jsonPost(body, headers) : { ...withoutBody, headers }).then(replyOf)
-
-/**
- * Like `post`, for what is paid or won. Until `openRequests.close(purpose)` the same request has the same key again, also
- * after a reload, and so the same outcome.
- */
-export function postOpen(
-  address: string,
-  purpose: string,
-  init: RequestOptions,
-  options: FetchOptions = { retries: 0 },
-) {
-  const key = openRequests.open(purpose, typeof init.body === 'string' ? init.body : address)
-  const headers = { ...init.headers, 'Idempotency-Key': key }
-  return authFetch(address, { ...init, headers }, options).then(replyOf)
-}
-
-/** Its purpose is reached with the answer. */
-export async function postKept(address: string, purpose: string, init: RequestOptions) {
-  const reply = await postOpen(address, purpose, init)
-  openRequests.close(purpose)
-  return reply
-}
+export const post = (effect: Effect, address: string, body?: object, headers?: Record<string, string>) =>
+  ask([effect, 'POST', address, body, headers], once).then(recordOf)
 
 export const toastRefusal = (reply: Fields, failed: string) =>
   showToast(optionalText(reply.error) ?? failed, 'error')

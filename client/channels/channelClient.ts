@@ -7,22 +7,24 @@ import {
   wechatStateOf,
 } from '../../contract/account/channels.ts'
 import { type Fields, fieldsOf, optionalText, recordOf, textOf } from '../../contract/fields.ts'
-import { carriedOutAnew, sendOnce } from '../shell/requests/requestTable.ts'
-
-const headers = () => ({ 'Content-Type': 'application/json', ...carriedOutAnew() })
+import { withHeaders } from '../shell/requests/requestTable.ts'
+import { type RequestSpec, sendOnce } from '../shell/requests/send.ts'
 
 const fieldsIn = async (response: Response) => recordOf(await response.json().catch(() => undefined))
 
-async function ask(method: string, path: string, body?: object): Promise<Fields> {
-  const response = await sendOnce([method, path, body, headers()])
+/** They all carry it, also without a body. */
+const jsonHeader = { 'Content-Type': 'application/json' }
+
+async function ask(...request: RequestSpec): Promise<Fields> {
+  const response = await sendOnce(withHeaders(request, jsonHeader))
   if (!response.ok)
     throw new Error(optionalText((await fieldsIn(response)).error) ?? `HTTP ${response.status}`)
   // An unreadable state must not pass for "not bound"
-  return method === 'GET' ? recordOf(await response.json()) : fieldsIn(response)
+  return request[0] === 'GET' ? recordOf(await response.json()) : fieldsIn(response)
 }
 
 const get = (path: string) => ask('GET', path)
-const post = (path: string, body?: object) => ask('POST', path, body)
+const post = (path: string, body?: object) => ask('sets', 'POST', path, body)
 const optionalState = (state: unknown) => fieldsOf(state) && wechatStateOf(state)
 
 export const wechatClient = {
@@ -40,7 +42,7 @@ export const wechatClient = {
   unbind: (body?: { keep_history: boolean }) => post('/api/wechat/unbind', body),
   /** Rejects only when the service can't be reached. */
   async pause(paused: boolean) {
-    const response = await sendOnce(['POST', '/api/wechat/pause', { paused }, headers()])
+    const response = await sendOnce(['sets', 'POST', '/api/wechat/pause', { paused }])
     const { ok, error, state } = await fieldsIn(response)
     return { isDone: response.ok && ok !== false, error: textOf(error), state: optionalState(state) }
   },

@@ -1,5 +1,6 @@
-import { authFetch } from '../shell/requests/authFetch.ts'
 import type { Judged } from '../shell/requests/replies.ts'
+import { at } from '../shell/requests/requestTable.ts'
+import { send } from '../shell/requests/send.ts'
 import { changeSettings, readSettings, withSwitch } from '../shell/settings.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
 import { setBlocked } from '../shell/stores/blockedCharacters.ts'
@@ -11,9 +12,9 @@ const FAILED = '删除失败，请稍后重试'
 
 /** Deletes a skill character with its conversation. Rejects without an answer. */
 export async function deleteSkill(slug: string): Promise<Judged> {
-  const address = `/api/skills/${encodeURIComponent(slug)}`
-  const response = await authFetch(address, { method: 'DELETE' }, { silent: true }).catch(async (failure) => {
-    const left = await authFetch(`${address}/meta`, {}, { silent: true, retries: 0 })
+  const address = at`/api/skills/${slug}`
+  const response = await send(['makes', 'DELETE', address]).catch(async (failure) => {
+    const left = await send(['GET', `${address}/meta`], { retries: 0 })
     if (left.status !== 404) throw failure
     return left
   })

@@ -7,7 +7,8 @@ import { useLatest } from '../kit/useLatest.ts'
 import { useReturn } from '../kit/useReturn.ts'
 import { useTimeout } from '../kit/useTimeout.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
-import { authFetch } from '../shell/requests/authFetch.ts'
+import { at } from '../shell/requests/requestTable.ts'
+import { send } from '../shell/requests/send.ts'
 import { readSettings } from '../shell/settings.ts'
 import { agentStore } from '../shell/stores/agentStore.ts'
 import { autoReadStore } from '../shell/stores/autoRead.ts'
@@ -18,7 +19,7 @@ import { useChatBackground } from './chatLook.ts'
 import { useComposer } from './composer/useComposer.ts'
 import { mergeHistory } from './exchange/history.ts'
 import { liftImageMarkup } from './exchange/replyText.ts'
-import { unsentEntries } from './exchange/unsent.ts'
+import { dropUnsent, unsentEntries } from './exchange/unsent.ts'
 import { useFirstWords } from './exchange/useFirstWords.ts'
 import { useOlderMessages } from './exchange/useOlderMessages.ts'
 import { usePendingReply } from './exchange/usePendingReply.ts'
@@ -61,6 +62,7 @@ export function useConversation(slug: string) {
       chat.historyList.value = history
       const unsent = unsentEntries(slug, chat.messages.value)
       chat.replace(mergeHistory([...chat.messages.value, ...unsent], history.map(liftImageMarkup)))
+      dropUnsent(slug, ...unsent.filter(({ _isLocal }) => !_isLocal)) // They did arrive
       chat.pendingText.value = ''
     }
     resetPaging()
@@ -81,8 +83,7 @@ export function useConversation(slug: string) {
 
   /** Lets the service warm up its suggestions. */
   function prepareReplies() {
-    const path = `/api/chat/${encodeURIComponent(slug)}/suggest`
-    authFetch(path, { method: 'POST' }, { timeout: 30_000, silent: true }).catch(nothing)
+    send(['makes', 'POST', at`/api/chat/${slug}/suggest`], { timeout: 30_000 }).catch(nothing)
   }
 
   function applySettings(settings: AppSettings) {

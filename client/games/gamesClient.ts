@@ -10,11 +10,11 @@ export const gamesClient = {
     () => ['GET', '/api/games/list'],
     { retries: 0, timeout: 25_000 },
   ),
-  download: checked(recordOf, (game_id: string) => ['POST', '/api/games/download', { game_id }], {
+  download: checked(recordOf, (game_id: string) => ['sets', 'POST', '/api/games/download', { game_id }], {
     ...slow,
     retries: 0,
   }),
-  delete: checked(recordOf, (game_id: string) => ['POST', '/api/games/delete', { game_id }], {
+  delete: checked(recordOf, (game_id: string) => ['sets', 'POST', '/api/games/delete', { game_id }], {
     retries: 0,
     timeout: 25_000,
   }),

@@ -12,9 +12,9 @@ import type {
   Relationship,
 } from '../../contract/characters/life.ts'
 import { MAY_BE_MISSING } from '../../contract/characters/life.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch, requestJson } from '../shell/requests/authFetch.ts'
-import { carriedOutAnew } from '../shell/requests/requestTable.ts'
+import { authFetch, type FetchOptions, requestJson } from '../shell/requests/authFetch.ts'
+import { ask } from '../shell/requests/send.ts'
+import type { Effect } from '../shell/requests/writeKeys.ts'
 
 /** The service writes the first days of a life before it answers. */
 const ENABLE_MS = 120_000
@@ -32,16 +32,12 @@ const pathOf = (character: string, rest = '') => `/api/agent/life/${encodeURICom
 
 const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Outcome>(pathOf(character, rest))
 
-const post = <T>(character: string, rest: string, body?: unknown, options = {}) =>
-  requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body), options)
-
-/** For switches: another device may have used them since a try that got no answer. */
-const postAnew = <T>(character: string, rest: string, body?: unknown) =>
-  requestJson<Partial<T> & Outcome>(pathOf(character, rest), jsonPost(body, carriedOutAnew()))
+const post = <T>(effect: Effect, character: string, rest: string, body?: object, options?: FetchOptions) =>
+  ask<Partial<T> & Outcome>([effect, 'POST', pathOf(character, rest), body], options)
 
 /** Fire and forget. */
-const tell = (character: string, rest: string, body?: unknown) =>
-  void post(character, rest, body).catch(() => {})
+const tell = (character: string, rest: string, body?: object) =>
+  void post('makes', character, rest, body).catch(() => {})
 
 export const lifeClient = {
   /** Rejects when the service can't be reached or its answer can't be read. */
@@ -58,14 +54,15 @@ export const lifeClient = {
   },
   enable: (character: string, meta: LifeProfile | null) =>
     post<{ status: string; life: LifeRecord; credits: number }>(
+      'makes',
       character,
       '/enable',
       { meta },
       { timeout: ENABLE_MS, retries: 0 },
     ),
   pause: (character: string, paused: boolean) =>
-    postAnew<{ life_paused: boolean; life: LifeRecord }>(character, '/toggle-pause', { paused }),
-  disable: (character: string) => postAnew<object>(character, '/disable'),
+    post<{ life_paused: boolean; life: LifeRecord }>('sets', character, '/toggle-pause', { paused }),
+  disable: (character: string) => post<object>('sets', character, '/disable'),
 
   achievements: (character: string) =>
     get<{ achievements: LifeAchievement[]; new_unlocks: unknown[] }>(character, '/achievements'),
@@ -96,7 +93,7 @@ export const lifeClient = {
 
   /** The user asked in a chat to read the diary. */
   askDiary: (character: string) =>
-    post<{ msg: string; unlocked: boolean }>(character, '/diary/ask', {}, { retries: 0 }),
+    post<{ msg: string; unlocked: boolean }>('makes', character, '/diary/ask', {}, { retries: 0 }),
   chatPing: (character: string) => tell(character, '/chat-ping', {}),
 
   async relationship(character: string): Promise<Relationship | undefined> {

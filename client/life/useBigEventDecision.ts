@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
-import { jsonPost } from '../kit/jsonPost.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { authFetch } from '../shell/requests/authFetch.ts'
+import { at } from '../shell/requests/requestTable.ts'
+import { send } from '../shell/requests/send.ts'
 
 interface Reply {
   success?: boolean
@@ -21,16 +21,12 @@ const texts = {
 export function useBigEventDecision(character: () => string, decided: () => void) {
   const isDeciding = ref(false)
 
-  async function send(step: keyof typeof texts, body?: object) {
+  async function decide(step: keyof typeof texts, body?: object) {
     const id = character()
     if (isDeciding.value || !id) return
     isDeciding.value = true
     try {
-      const response = await authFetch(
-        `/api/agent/life/${encodeURIComponent(id)}/big-events/${step}`,
-        jsonPost(body),
-        { silent: true },
-      )
+      const response = await send(['makes', 'POST', at`/api/agent/life/${id}/big-events/${step}`, body])
       const reply = (await response.json().catch(() => null)) as Reply | null
       if (!response.ok || reply?.success !== true) {
         showToast(reply?.error || texts[step].refused, 'error')
@@ -49,8 +45,8 @@ export function useBigEventDecision(character: () => string, decided: () => void
   return {
     isDeciding: readonly(isDeciding),
     choose: async (label: string) => {
-      if (label) await send('choose', { choice: label })
+      if (label) await decide('choose', { choice: label })
     },
-    cancel: (title: string) => send('cancel', { title }),
+    cancel: (title: string) => decide('cancel', { title }),
   }
 }

@@ -6,15 +6,8 @@ import {
   timeOfId,
 } from '../../contract/chat/privateChat.ts'
 import { recordOf, textOf, textsOf } from '../../contract/fields.ts'
-import {
-  at,
-  carriedOutAnew,
-  checked,
-  formOf,
-  queryOf,
-  sendOnce,
-  slow,
-} from '../shell/requests/requestTable.ts'
+import { at, checked, formOf, queryOf, slow } from '../shell/requests/requestTable.ts'
+import { sendOnce } from '../shell/requests/send.ts'
 
 /** No retries: these requests are made again at the next occasion anyway. */
 const background = { ...slow, retries: 0 }
@@ -22,7 +15,7 @@ const background = { ...slow, retries: 0 }
 export const privateChatClient = {
   /** A streamed reply. The caller does the retries and ends a silent request through `signal`. */
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
-    sendOnce(['POST', '/api/agent/private_chat', body], signal),
+    sendOnce(['makes', 'POST', '/api/agent/private_chat', body], signal),
 
   /** The service may leave out what lies before the time `from` if its messages there have the same `sum` of ids. */
   history: checked(recordOf, (agentId: string, range: { from?: number; sum?: number }) => [
@@ -32,6 +25,7 @@ export const privateChatClient = {
   importHistory: checked(
     recordOf,
     (agentId: string, messages: CopiedMessage[], removed_ids: number[], cleared: number) => [
+      'makes',
       'POST',
       '/api/agent/history/import',
       // An older service knows them by their times
@@ -46,6 +40,7 @@ export const privateChatClient = {
   uploadImage: checked(
     (reply) => textOf(recordOf(reply).url),
     (agentId: string, file: File) => [
+      'makes',
       'POST',
       `/api/agent/upload_image${queryOf({ agentId })}`,
       formOf('image', file),
@@ -58,12 +53,12 @@ export const privateChatClient = {
     (agentId: string) => ['GET', `/api/agent/memory${queryOf({ agentId })}`],
   ),
   clearMemories: checked(recordOf, (agentId: string) => [
+    'sets',
     'DELETE',
     `/api/agent/memory${queryOf({ agentId })}`,
-    undefined,
-    carriedOutAnew(),
   ]),
   forgetExchange: checked(recordOf, (agentId: string, text: string, assistant_text: string) => [
+    'makes',
     'POST',
     '/api/agent/memory/remove',
     { agentId, text, assistant_text },
@@ -71,13 +66,13 @@ export const privateChatClient = {
 
   proactiveLine: checked(
     recordOf,
-    (body: ProactiveCheckRequest) => ['POST', '/api/agent/proactive', body],
+    (body: ProactiveCheckRequest) => ['makes', 'POST', '/api/agent/proactive', body],
     background,
   ),
   greeting: checked(
     recordOf,
-    (body: ContextGreetingRequest) => ['POST', '/api/agent/context-greeting', body],
+    (body: ContextGreetingRequest) => ['makes', 'POST', '/api/agent/context-greeting', body],
     background,
   ),
-  tellWeather: checked(recordOf, (weather: object) => ['PUT', '/api/user/weather', weather]),
+  tellWeather: checked(recordOf, (weather: object) => ['sets', 'PUT', '/api/user/weather', weather]),
 }

@@ -1,29 +1,17 @@
-import { type Fields, recordOf, textOf } from '../../contract/fields.ts'
+import { type Fields, textOf } from '../../contract/fields.ts'
 import { checkinStatusOf } from '../../contract/money/checkin.ts'
 import { deviceStorage } from '../kit/storage.ts'
-import { sendOnce } from '../shell/requests/requestTable.ts'
+import { askOnce, withHeaders } from '../shell/requests/requestTable.ts'
+import { type RequestSpec, sendOnce } from '../shell/requests/send.ts'
 
-/** A plain request with the account's token; `path` comes without "/api". */
-export function creditsFetch(
-  method: string,
-  path: string,
-  body?: object,
-  headers?: Record<string, string>,
-): Promise<Response> {
+/** For plain requests with the account's token. */
+function withToken(request: RequestSpec): RequestSpec {
   const token = textOf(deviceStorage.stamped('zq_server_token')?.data)
-  return sendOnce([
-    method,
-    `/api${path}`,
-    body,
-    { ...headers, ...(token && { Authorization: `Bearer ${token}` }) },
-  ])
+  return token ? withHeaders(request, { Authorization: `Bearer ${token}` }) : request
 }
 
 /** The reply whatever its status; rejects when there is none, or it isn't JSON. */
-export async function creditsRequest(...request: Parameters<typeof creditsFetch>): Promise<Fields> {
-  const response = await creditsFetch(...request)
-  return recordOf(await response.json())
-}
+export const creditsRequest = (...request: RequestSpec): Promise<Fields> => askOnce(...withToken(request))
 
 export type CreditsApi = typeof creditsRequest
 
@@ -37,7 +25,7 @@ interface ServerLoginStatus {
 
 /** Counts as not logged in when the service doesn't answer. */
 export async function fetchLoginStatus(): Promise<ServerLoginStatus> {
-  const reply = await creditsRequest('GET', '/server/status').catch((failure) =>
+  const reply = await creditsRequest('GET', '/api/server/status').catch((failure) =>
     console.warn('检查服务器状态失败', failure),
   )
   return { logged_in: Boolean(reply?.logged_in), username: textOf(reply?.username) }
@@ -48,7 +36,7 @@ export const REFRESH_FAILED = '刷新失败，请稍后再试'
 /** Undefined when the service gives no status. */
 export async function fetchCheckinStatus() {
   try {
-    const response = await creditsFetch('GET', '/afdian/checkin-status')
+    const response = await sendOnce(withToken(['GET', '/api/afdian/checkin-status']))
     return response.ok ? checkinStatusOf(await response.json()) : undefined
   } catch (failure) {
     console.warn('加载签到状态失败', failure)

@@ -2,19 +2,16 @@ import type { LocalUserProfile } from '../../contract/account/account.ts'
 import { fieldsOf, optionalNumber, recordOf, textOf } from '../../contract/fields.ts'
 import { DAY_MS, parseLocalTime } from '../kit/time.ts'
 import { apiClient } from '../shell/requests/apiClient.ts'
-import { carriedOutAnew, checked, once } from '../shell/requests/requestTable.ts'
+import { checked, once } from '../shell/requests/requestTable.ts'
 
 export type ProfileForm = Omit<LocalUserProfile, 'credits'>
 
 export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
 
-/** `changed` names what the user has changed here, so that the service can keep what another device has changed. */
-type SavedProfile = ProfileChange & { changed?: string[] }
-
 export const profileClient = {
   readMirror: once(() => ['GET', '/api/server/profile']),
-  saveMirror: once((fields: object) => ['POST', '/api/server/profile', fields, carriedOutAnew()]),
-  save: checked(recordOf, (fields: SavedProfile) => ['PUT', '/api/user/profile', fields, carriedOutAnew()]),
+  saveMirror: once((fields: object) => ['sets', 'POST', '/api/server/profile', fields]),
+  save: checked(recordOf, (fields: ProfileChange) => ['sets', 'PUT', '/api/user/profile', fields]),
 }
 
 const textFields = ['name', 'gender', 'avatar', 'bio', 'birthday', 'created_at'] as const

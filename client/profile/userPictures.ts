@@ -8,12 +8,17 @@ export const pictureClient = {
   cover: checked(recordOf, () => ['GET', '/api/moments/cover-user']),
   uploadCover: checked(
     recordOf,
-    (file: Blob, name: string) => ['POST', '/api/moments/cover-upload-user', formOf('image', file, name)],
+    (file: Blob, name: string) => [
+      'makes',
+      'POST',
+      '/api/moments/cover-upload-user',
+      formOf('image', file, name),
+    ],
     slow,
   ),
   uploadAvatar: checked(
     recordOf,
-    (file: Blob) => ['POST', '/api/user/avatar', formOf('file', file, 'avatar.png')],
+    (file: Blob) => ['makes', 'POST', '/api/user/avatar', formOf('file', file, 'avatar.png')],
     slow,
   ),
 }

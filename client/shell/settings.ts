@@ -1,8 +1,6 @@
 import { type AppSettings, settingsVersion } from '../../contract/account/settings.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch } from './requests/authFetch.ts'
 import { judgeReply } from './requests/replies.ts'
-import { carriedOutAnew } from './requests/requestTable.ts'
+import { send } from './requests/send.ts'
 
 export type { AppSettings }
 
@@ -10,7 +8,7 @@ export type { AppSettings }
 const MOST_TRIES = 5
 
 async function readRecord() {
-  const response = await authFetch('/api/settings', {}, { silent: true })
+  const response = await send(['GET', '/api/settings'])
   const record: unknown = await response.json()
   if (
     !response.ok ||
@@ -38,9 +36,8 @@ export function changeSettings(change: (settings: AppSettings) => AppSettings): 
   const write = async (tries = 1): Promise<AppSettings> => {
     const { record, version } = await readRecord()
     const next = change(record)
-    const post = jsonPost(next)
-    const headers = { ...post.headers, ...carriedOutAnew(), ...(version && { [settingsVersion]: version }) }
-    const response = await authFetch('/api/settings', { ...post, headers }, { silent: true })
+    const seen = version ? { [settingsVersion]: version } : undefined
+    const response = await send(['sets', 'POST', '/api/settings', next, seen])
     if (response.status === 412 && tries < MOST_TRIES) return write(tries + 1)
     const judged = judgeReply(await response.json().catch(() => ({})), '设置保存失败')
     if (!judged.done) throw new Error(judged.text)

@@ -8,10 +8,9 @@ import type {
   StoryRecord,
   StoryTurnRequest,
 } from '../../contract/play/story.ts'
-import { jsonPost } from '../kit/jsonPost.ts'
-import { authFetch } from '../shell/requests/authFetch.ts'
 import { Refusal } from '../shell/requests/replies.ts'
 import { at, checked, slow } from '../shell/requests/requestTable.ts'
+import { send } from '../shell/requests/send.ts'
 import { forgetUnanswered } from '../shell/requests/writeKeys.ts'
 import {
   checkpointOf,
@@ -73,76 +72,86 @@ export const storyClient = {
     () => ['GET', '/api/story/collection'],
   ),
 
-  create: checked(started, (body: object) => ['POST', '/api/story/create', body], slowOnce),
+  create: checked(started, (body: object) => ['makes', 'POST', '/api/story/create', body], slowOnce),
   parse: checked(
     readingOf,
-    (text: string, title_hint: string) => ['POST', '/api/story/parse', { text, title_hint }],
+    (text: string, title_hint: string) => ['makes', 'POST', '/api/story/parse', { text, title_hint }],
     slowOnce,
   ),
   proposeCast: checked(
     proposalOf,
-    (world: object) => ['POST', '/api/story/cast', { world, count: 'auto', regen: false, avoid: [] }],
+    (world: object) => [
+      'makes',
+      'POST',
+      '/api/story/cast',
+      { world, count: 'auto', regen: false, avoid: [] },
+    ],
     slowOnce,
   ),
   startRoom: checked(
     started,
-    (room: string) => ['POST', at`/api/story/rooms/${segment(room)}/start`],
+    (room: string) => ['makes', 'POST', at`/api/story/rooms/${segment(room)}/start`],
     slowOnce,
   ),
-  undo: checked(storyIn, (id: string) => ['POST', storyPath(id, '/undo'), {}], sentOnce),
+  undo: checked(storyIn, (id: string) => ['makes', 'POST', storyPath(id, '/undo'), {}], sentOnce),
   restore: checked(
     storyIn,
-    (id: string, checkpoint_id: string) => ['POST', storyPath(id, '/restore'), { checkpoint_id }],
+    (id: string, checkpoint_id: string) => ['makes', 'POST', storyPath(id, '/restore'), { checkpoint_id }],
     sentOnce,
   ),
   narration: checked(
     recordOf,
-    (id: string, len: NarrationLength) => ['POST', storyPath(id, '/narration'), { len }],
+    (id: string, len: NarrationLength) => ['sets', 'POST', storyPath(id, '/narration'), { len }],
     sentOnce,
   ),
   arm: checked(
     stateIn,
-    (id: string, key: StoryProp, on: boolean) => ['POST', storyPath(id, '/arm'), { key, on }],
+    (id: string, key: StoryProp, on: boolean) => ['sets', 'POST', storyPath(id, '/arm'), { key, on }],
     sentOnce,
   ),
   buy: checked(
     (reply) => ({ state: stateIn(reply), revived: recordOf(reply).revived === true }),
-    (id: string, key: StoryProp) => ['POST', storyPath(id, '/buy'), { key }],
+    (id: string, key: StoryProp) => ['makes', 'POST', storyPath(id, '/buy'), { key }],
     sentOnce,
   ),
   billPick: checked(
     (reply) => stateIn(recordOf(reply).story),
-    (id: string, pick: string) => ['POST', storyPath(id, '/bill-pick'), { pick }],
+    (id: string, pick: string) => ['makes', 'POST', storyPath(id, '/bill-pick'), { pick }],
     sentOnce,
   ),
   attach: checked(
     (reply) => ({ state: stateIn(reply), god: godOf(recordOf(reply).god) }),
-    (id: string, name: string) => ['POST', storyPath(id, '/attach'), { name }],
+    (id: string, name: string) => ['makes', 'POST', storyPath(id, '/attach'), { name }],
     sentOnce,
   ),
-  editCast: checked(storyIn, (id: string, edit: object) => ['POST', storyPath(id, '/cast'), edit], sentOnce),
+  editCast: checked(
+    storyIn,
+    (id: string, edit: object) => ['makes', 'POST', storyPath(id, '/cast'), edit],
+    sentOnce,
+  ),
   feedback: checked(
     recordOf,
-    (id: string, vote: 'up' | 'down') => ['POST', storyPath(id, '/feedback'), { vote }],
+    (id: string, vote: 'up' | 'down') => ['sets', 'POST', storyPath(id, '/feedback'), { vote }],
     sentOnce,
   ),
   addMemento: checked(
     mementosIn,
-    (memento: Memento & { unless_removed?: boolean }) => ['POST', '/api/story/collection/memento', memento],
+    (memento: Memento & { unless_removed?: boolean }) => [
+      'makes',
+      'POST',
+      '/api/story/collection/memento',
+      memento,
+    ],
     sentOnce,
   ),
   removeMemento: checked(
     mementosIn,
-    (story: string, ch: number) => ['DELETE', '/api/story/collection/memento', { story, ch }],
+    (story: string, ch: number) => ['sets', 'DELETE', '/api/story/collection/memento', { story, ch }],
     sentOnce,
   ),
 
   stream: (id: string, request: StoryTurnRequest, signal: AbortSignal) =>
-    authFetch(
-      storyPath(id, '/stream'),
-      { ...jsonPost(request), signal },
-      { ...sentOnce, silent: true, timeout: SILENCE_MS },
-    ),
+    send(['makes', 'POST', storyPath(id, '/stream'), request], { ...sentOnce, timeout: SILENCE_MS, signal }),
 }
 
 /** The screen shows what came of a write without an answer: the same tap or line is a new wish from now on, no repeat. */

@@ -5,7 +5,7 @@ import { formatTime, localDate } from '../../kit/time.ts'
 import { reloadAfter } from '../../shell/app/reloadAfter.ts'
 import { exportLocalSettings, importLocalSettings } from '../../shell/backup/snapshot.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
-import { carriedOutAnew, checked, slow } from '../../shell/requests/requestTable.ts'
+import { checked, slow } from '../../shell/requests/requestTable.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { takeRestoredBlocks } from '../../shell/stores/blockedCharacters.ts'
 import { forgetChat } from '../../shell/stores/forgetChat.ts'
@@ -17,8 +17,8 @@ export interface DataOutcome {
 
 const RELOAD_AFTER_MS = 1500
 
-const remove = checked(recordOf, (path: string) => ['DELETE', path, undefined, carriedOutAnew()], slow)
-const upload = checked(recordOf, (form: FormData) => ['POST', '/api/user/import', form], slow)
+const remove = checked(recordOf, (path: string) => ['sets', 'DELETE', path], slow)
+const upload = checked(recordOf, (form: FormData) => ['makes', 'POST', '/api/user/import', form], slow)
 
 const done = (text: string): DataOutcome => ({ isDone: true, text: `✅ ${text}` })
 const failed = (text: string): DataOutcome => ({ isDone: false, text: `❌ ${text}` })
@@ -61,17 +61,11 @@ const ofCharacters = [
 ]
 
 /** The service writes the file, but group chats and more are only on this device. */
-const sendLocalPart = checked(
+const prepareExport = checked(
   recordOf,
-  () => ['POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }, carriedOutAnew()],
+  () => ['sets', 'POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }],
   slow,
 )
-
-/** A service that doesn't ask for the device's part writes the file without it. */
-const prepareExport = () =>
-  sendLocalPart().catch((failure) => {
-    if (!(failure instanceof Refusal && failure.status === 404)) throw failure
-  })
 
 export async function exportAllData(unsupported: string, day = localDate()): Promise<DataOutcome> {
   const bridge = window.AndroidBridge

@@ -1,10 +1,12 @@
 import type { ModelTestResult } from '../../../contract/account/settings.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { failureText, judgeReply } from '../../shell/requests/replies.ts'
-import { json, once, queryOf, raw, sendOnce } from '../../shell/requests/requestTable.ts'
+import { json, once, queryOf, raw } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 import type { ModelAccess } from './models.ts'
 
 const login = once((account: string, password: string) => [
+  'makes',
   'POST',
   '/api/developer/login',
   { account, password },
@@ -14,10 +16,10 @@ export const developerClient = {
   unlock: async (account: string, password: string) =>
     judgeReply(await login(account, password), '账号或密码错误'),
   /** If this request is lost, the service locks by itself after a while. */
-  lock: () => void sendOnce(['POST', '/api/developer/lock', {}]).catch(() => {}),
+  lock: () => void sendOnce(['makes', 'POST', '/api/developer/lock', {}]).catch(() => {}),
   testModel: ({ base_url, model_id, api_key }: ModelAccess) =>
     apiClient.testModel<ModelTestResult>({ base_url, model_id, api_key }),
-  topup: raw((amount: number) => ['POST', '/api/user/credits/topup', { amount }]),
+  topup: raw((amount: number) => ['makes', 'POST', '/api/user/credits/topup', { amount }]),
   diagnoseAvatars: json((agent_id: string) => ['GET', `/api/moments/debug-avatar${queryOf({ agent_id })}`]),
 }
 

@@ -10,20 +10,20 @@ import { dailyPrices } from '../../../contract/money/prices.ts'
 import { NOT_LOADED } from '../../kit/failedLoads.ts'
 import { useReturn } from '../../kit/useReturn.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
+import { checked } from '../../shell/requests/requestTable.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 const servicesClient = {
   active: checked(recordOf, () => ['GET', '/api/services/active']),
   stop: checked(recordOf, (agent_id: string, service?: PaidServiceKind) => [
+    'sets',
     'POST',
     '/api/services/stop',
     { agent_id, service },
-    carriedOutAnew(),
   ]),
   sweep: checked(
     (reply) => listOf(recordOf(reply).closed),
-    () => ['POST', '/api/services/sweep', { dry_run: false }, carriedOutAnew()],
+    () => ['sets', 'POST', '/api/services/sweep', { dry_run: false }],
   ),
 }
 
@@ -43,7 +43,7 @@ export function usePaidServices(texts = accountTexts) {
   const items = ref<PaidServiceItem[]>([])
   const prices = ref({ ...dailyPrices })
   const lastSweep = ref<{ count: number; at: string }>()
-  const openRequests = ref(0)
+  const openStops = ref(0)
   const loadState = ref<'loading' | 'failed' | 'loaded'>('loading')
   let stops = 0
 
@@ -62,9 +62,9 @@ export function usePaidServices(texts = accountTexts) {
   useReturn(load) // Another device may have started one
 
   async function whileBusy(failedText: string, work: () => Promise<void>) {
-    openRequests.value++
+    openStops.value++
     await work().catch(() => showToast(failedText, 'error'))
-    openRequests.value--
+    openStops.value--
   }
 
   /** Looks the entry up by id, since the list may have been reloaded meanwhile. */
@@ -106,7 +106,7 @@ export function usePaidServices(texts = accountTexts) {
     /** The empty-state text. "Nothing is charging" is shown only after a successful load. */
     emptyListText: (text: string) =>
       ({ loading: '加载中…', failed: NOT_LOADED, loaded: text })[loadState.value],
-    isBusy: computed(() => openRequests.value > 0),
+    isBusy: computed(() => openStops.value > 0),
     load,
     stop,
     stopAll,

@@ -16,10 +16,14 @@ import {
 const CHECK_MS = 10_000
 const POLL_MS = 500
 
-const downloadByService = checked(recordOf, (url: string) => ['POST', '/api/app/download-update', { url }], {
-  timeout: 600_000,
-  retries: 0,
-})
+const downloadByService = checked(
+  recordOf,
+  (url: string) => ['makes', 'POST', '/api/app/download-update', { url }],
+  {
+    timeout: 600_000,
+    retries: 0,
+  },
+)
 
 const accountPage = {
   checkFailed: (reason: string) => `检查失败：${reason}`,

@@ -22,7 +22,7 @@ const NEXT_LOOK_MS = 3000
 
 type Login = ReturnType<typeof authHeaders>
 
-const send = raw((path: string, login: Login) => ['POST', path, { confirm: true }, login], slow)
+const send = raw((path: string, login: Login) => ['makes', 'POST', path, { confirm: true }, login], slow)
 
 async function confirmed(path: string, login = authHeaders()) {
   const response = await send(path, login)

@@ -1,27 +1,16 @@
 // The requests of one opened claw machine, and how their replies reach the cabinet.
 import { nextTick, type Ref, reactive, ref, shallowRef } from 'vue'
 import { type Fields, numberOf, optionalText, recordOf } from '../../../contract/fields.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { useReturn } from '../../kit/useReturn.ts'
 import { isPetUnlocked } from '../../life/pet/petUnlocks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
-import { openRequests } from '../../shell/requests/openRequests.ts'
+import { buys, openRequests } from '../../shell/requests/openRequests.ts'
+import { ask, send } from '../../shell/requests/send.ts'
 import { CLAW_TIER_PETS, clawTierOf } from '../clawTiers.ts'
 import type { Opening } from '../detail/useActivityDetail.ts'
 import { type ActivityPrize, prizesOf } from '../draws/prizes.ts'
-import {
-  accepted,
-  activityPath,
-  postKept,
-  postOpen,
-  read,
-  readSuccess,
-  toastFailure,
-  toastRefusal,
-  withoutBody,
-} from '../requests.ts'
+import { accepted, activityPath, post, read, readSuccess, toastFailure, toastRefusal } from '../requests.ts'
 import { useActivityCentre } from '../useActivityCentre.ts'
 import { CHUTE_EMPTIED, clawConfigOf, REWARD_TAKEN } from './cabinet.ts'
 import type { Cabinet } from './useCabinet.ts'
@@ -31,7 +20,6 @@ import { useFragments } from './useFragments.ts'
 const sentClaims = new Map<string, Promise<void>>()
 
 const NO_ROOM = '本机存储空间不足，碎片没有存下，腾出空间后再抓会补领'
-const quietlyOnce = { silent: true, retries: 0 }
 
 /** `cabinet` is null once the dialog is gone, so late replies reach no machine. */
 export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>) {
@@ -94,12 +82,8 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     await sentClaims.get(opening.id) // The service picks the next target only after the claim
     if (!opening.isCurrent()) return
     try {
-      const response = await authFetch(
-        path('/claw/play'),
-        jsonPost({ mode: 'target', dry: true }),
-        quietlyOnce,
-      )
-      const reply = recordOf(await response.json())
+      const dryRun = { mode: 'target', dry: true }
+      const reply = recordOf(await ask(['makes', 'POST', path('/claw/play'), dryRun], { retries: 0 }))
       cabinet.value?.setPreviewTarget(reply)
     } catch (failure) {
       console.warn('娃娃机预览目标获取失败:', failure)
@@ -109,7 +93,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   async function insertClawCoins(coins: number) {
     const before = coinCount
-    const sent = postKept(path('/claw/coin'), inserting, jsonPost({ coins })).catch(async (failure) => {
+    const sent = post(buys(inserting), path('/claw/coin'), { coins }).catch(async (failure) => {
       await loadClawCoins() // A time-out can follow a charge
       if (coinCount <= before) throw failure
       return { success: true, coins: coinCount }
@@ -124,7 +108,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   async function countDailyPlay() {
     // Only the daily task's progress depends on it
-    await authFetch('/api/afdian/record-daily-claw', withoutBody, quietlyOnce).catch(() => {})
+    await send(['makes', 'POST', '/api/afdian/record-daily-claw'], { retries: 0 }).catch(() => {})
     await daily.loadDailyTasks()
   }
 
@@ -144,7 +128,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     if (openRequests.find(claiming)) return cabinet.value?.cancelSpin()
     try {
       const body = { mode: mode || config.value.mode, unlocked: isTierPetUnlocked() }
-      const reply = await postKept(path('/claw/play'), playing, jsonPost(body))
+      const reply = await post(buys(playing), path('/claw/play'), body)
       if (reply.success) await startGrab(reply)
       else {
         cabinet.value?.cancelSpin()
@@ -170,7 +154,8 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   /** Also after the dialog has closed: fragments exist only on the device, and the service pays them once. */
   async function sendClaim(toy_index: number) {
     try {
-      const reply = await postOpen(path('/claw/claim'), claiming, jsonPost({ toy_index }), quietlyOnce)
+      const claim = buys(claiming, { isKept: true })
+      const reply = recordOf(await ask([claim, 'POST', path('/claw/claim'), { toy_index }], { retries: 0 }))
       const prize = reply.success && reply.won ? recordOf(reply.prize) : {}
       const gain = prize.type === 'fragment' ? numberOf(reply.fragment_gain) : 0
       if (gain > 0 && !fragments.add(gain)) return showToast(NO_ROOM, 'error')

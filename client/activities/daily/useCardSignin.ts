@@ -3,7 +3,7 @@ import { sentIdOf } from '../../../contract/chat/chatCards.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
 import type { SigninRewardTier } from '../../../contract/play/dailyTasks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import type { ChatCards } from '../mall/useChatCards.ts'
 import { accepted, cloud, post, read } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -39,7 +39,10 @@ export function useCardSignin(cards: ChatCards, loadBalance: () => Promise<void>
 
   const cardSignIn = () =>
     signing.run(async () => {
-      const reply = await accepted(post(cloud('/api/activities/signin'), undefined, onceToday()), '签到失败')
+      const reply = await accepted(
+        post(onceToday('card-signin'), cloud('/api/activities/signin')),
+        '签到失败',
+      )
       if (!reply) return void loadCardSignin()
       showToast(`✅ 签到成功！连续 ${numberOf(reply.streak)} 天`, 'success')
       await loadCardSignin()
@@ -52,7 +55,7 @@ export function useCardSignin(cards: ChatCards, loadBalance: () => Promise<void>
     claiming.run(async () => {
       if (tier.claimed || !isReached(tier)) return
       const reply = await accepted(
-        post(cloud('/api/activities/checkin-reward/claim'), { reward_id: tier.id }),
+        post('makes', cloud('/api/activities/checkin-reward/claim'), { reward_id: tier.id }),
         '领取失败',
       )
       if (!reply) return void loadCardSignin()

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { type Fields, numberOf } from '../../../contract/fields.ts'
 import { signinRewardFor } from '../../../contract/money/checkin.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { askOnce } from '../../shell/requests/requestTable.ts'
 import { accepted } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
@@ -40,7 +40,7 @@ export function useCreditsSignin(loadBalance: () => Promise<void>) {
     run(async () => {
       if (state.value.signedToday) return
       const reply = await accepted(
-        askOnce('POST', '/api/afdian/checkin', undefined, onceToday()),
+        askOnce(onceToday('checkin'), 'POST', '/api/afdian/checkin'),
         '签到失败',
         'ok',
       )

@@ -2,7 +2,7 @@ import { shallowRef, watchEffect } from 'vue'
 import { numberOf } from '../../../contract/fields.ts'
 import type { DailyTaskKey } from '../../../contract/play/dailyTasks.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { accepted, cloud, post, read, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 import { dailyTaskStatusOf } from './dailyTasks.ts'
@@ -23,7 +23,7 @@ export function useDailyTasks(isTabShown: () => boolean, loadBalance: () => Prom
   const claimDailyTask = (task: DailyTaskKey) =>
     claiming.run(async () => {
       const reply = await accepted(
-        post(cloud('/api/credits/daily-task/claim'), { task }, onceToday(task)),
+        post(onceToday(`daily-task_${task}`), cloud('/api/credits/daily-task/claim'), { task }),
         '领取失败',
       )
       if (reply) {

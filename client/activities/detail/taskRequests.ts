@@ -1,9 +1,8 @@
 import { type Fields, numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
 import type { TaskSubmission } from '../../../contract/play/activities.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
-import { activityPath, cloud, replyOf, sendOnce } from '../requests.ts'
+import { send } from '../../shell/requests/send.ts'
+import { activityPath, cloud, replyOf } from '../requests.ts'
 
 const SCREENSHOT_TYPE = 'image/jpeg'
 
@@ -23,7 +22,9 @@ export function submissionOf(value: unknown): TaskSubmission {
 export async function uploadScreenshot(activityId: string, dataUrl: string): Promise<string> {
   try {
     const request = { activity_id: activityId, filename: 'submit.jpg', content_type: SCREENSHOT_TYPE }
-    const response = await authFetch(cloud('/api/activities/upload-url'), jsonPost(request))
+    const response = await send(['makes', 'POST', cloud('/api/activities/upload-url'), request], {
+      silent: false,
+    })
     const reply = isJson(response) ? await replyOf(response) : {}
     const address = optionalText(reply.upload_url) ?? optionalText(reply.url)
     if (!address || !(reply.status === 'ok' || reply.success))
@@ -43,7 +44,10 @@ export async function uploadScreenshot(activityId: string, dataUrl: string): Pro
 }
 
 export async function participate(activityId: string, submission: object): Promise<Fields> {
-  const response = await sendOnce(activityPath(activityId, '/participate'), jsonPost(submission))
+  const response = await send(['makes', 'POST', activityPath(activityId, '/participate'), submission], {
+    retries: 0,
+    silent: false,
+  })
   return isJson(response)
     ? replyOf(response)
     : { success: false, error: `服务器异常（HTTP ${response.status}）` }

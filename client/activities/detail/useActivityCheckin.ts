@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { numberOf, textOf } from '../../../contract/fields.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { accepted, activityPath, post, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 
@@ -22,7 +22,10 @@ export function useActivityCheckin(id: string, loadBalance: () => Promise<void>)
   const activityCheckIn = () =>
     run(async () => {
       if (state.isDoneToday) return
-      const reply = await accepted(post(activityPath(id, '/checkin'), undefined, onceToday()), '签到失败')
+      const reply = await accepted(
+        post(onceToday(`activity-checkin_${id}`), activityPath(id, '/checkin')),
+        '签到失败',
+      )
       if (!reply) return void Promise.all([loadActivityCheckin(), loadBalance()]) // It may have arrived
       state.isDoneToday = true
       state.days = numberOf(reply.days, state.days + 1)

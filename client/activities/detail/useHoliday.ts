@@ -56,7 +56,7 @@ export function useHoliday(opening: Opening, loadBalance: () => Promise<void>) {
     run(async () => {
       if (!holiday.value) return
       const address = activityPath(holiday.value.activity.id || opening.id, '/holiday/claim')
-      const reply = await post(address, {}).catch(() => undefined)
+      const reply = await post('makes', address, {}).catch(() => undefined)
       const unit = reply?.reward_type === 'chatcard' ? '天畅聊卡' : '积分'
       if (!reply) showToast('领取失败，请重试', 'error')
       else if (!reply.success) toastRefusal(reply, '领取失败')

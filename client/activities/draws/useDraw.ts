@@ -1,12 +1,15 @@
 import { nextTick, type Ref, ref } from 'vue'
 import { type Fields, recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { buys } from '../../shell/requests/openRequests.ts'
 import { toastInsufficient } from '../balance.ts'
-import { emptyJsonPost, postKept, toastFailure, toastRefusal } from '../requests.ts'
+import { post, toastFailure, toastRefusal } from '../requests.ts'
 import type { ActivityPrize } from './prizes.ts'
 import type { DrawBoard } from './useSpin.ts'
 
 const FAILED = '抽奖失败'
+/** Draws are sent with it, though they have no body. */
+const jsonHeader = { 'Content-Type': 'application/json' }
 
 interface DrawOptions {
   /** Of the activity. */
@@ -62,7 +65,7 @@ export function useDraw({ id, address, board, prizes, loadBalance, onDrawn }: Dr
   async function spin() {
     isBusy.value = true
     try {
-      const reply = await postKept(address, `draw_${id}`, emptyJsonPost)
+      const reply = await post(buys(`draw_${id}`), address, undefined, jsonHeader)
       if (board.value) await showReply(reply)
     } catch (failure) {
       if (board.value) toastFailure(failure, FAILED)

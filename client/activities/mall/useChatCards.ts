@@ -48,7 +48,7 @@ export function useChatCards(loadBalance: () => Promise<void>) {
   const activateChatCard = ({ id }: ChatCard) =>
     activating.run(async () => {
       const reply = await accepted(
-        post(cloud('/api/activities/chatcard/activate'), { card_id: id }),
+        post('makes', cloud('/api/activities/chatcard/activate'), { card_id: id }),
         '启用失败',
       )
       // It may run all the same, or on another device

@@ -1,12 +1,11 @@
 import { shallowRef, watch } from 'vue'
 import { goodsOf, type MallGoods } from '../../../contract/chat/chatCards.ts'
 import { listOf } from '../../../contract/fields.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { useLoad } from '../../kit/useLoad.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { MAYBE_PAID, openRequests } from '../../shell/requests/openRequests.ts'
+import { buys, MAYBE_PAID, openRequests } from '../../shell/requests/openRequests.ts'
 import { failureText } from '../../shell/requests/replies.ts'
-import { accepted, cloud, postKept, readSuccess } from '../requests.ts'
+import { accepted, cloud, post, readSuccess } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 import type { ChatCards } from './useChatCards.ts'
 
@@ -45,11 +44,10 @@ export function useMall(
     run(async () => {
       if (!chosen.value) return
       const { id, type, name, usage_days } = chosen.value
-      const sent = postKept(
-        cloud('/api/activities/exchange'),
-        purposeOf(chosen.value),
-        jsonPost({ goods_id: id, count: 1 }),
-      ).catch((failure) => {
+      const sent = post(buys(purposeOf(chosen.value)), cloud('/api/activities/exchange'), {
+        goods_id: id,
+        count: 1,
+      }).catch((failure) => {
         throw new Error(`${failureText(failure, '网络错误')}，${MAYBE_PAID}`)
       })
       if (!(await accepted(sent, '兑换失败'))) return void loadBalance() // A time-out can follow the charge

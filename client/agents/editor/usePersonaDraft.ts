@@ -4,7 +4,7 @@ import { TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
 import { PERSONA_PRICE } from '../../../contract/money/prices.ts'
 import { isLongText } from '../../kit/unsaved.ts'
 import { askConfirm } from '../../shell/notices/notices.ts'
-import { NOT_PAID_TWICE, openRequests } from '../../shell/requests/openRequests.ts'
+import { buys, NOT_PAID_TWICE, openRequests } from '../../shell/requests/openRequests.ts'
 import { raw, slow } from '../../shell/requests/requestTable.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { showPageNotice } from '../pageNotice.ts'
@@ -14,10 +14,10 @@ const PURPOSE = 'persona'
 
 const requestPersona = raw(
   (description: string) => [
+    buys(PURPOSE, { about: description }),
     'POST',
     '/api/agent/generate-persona',
     { description },
-    { 'Idempotency-Key': openRequests.open(PURPOSE, description) },
   ],
   slow,
 )

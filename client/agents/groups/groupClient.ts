@@ -1,10 +1,14 @@
 import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract/chat/groupChat.ts'
 import { recordOf, textsOf } from '../../../contract/fields.ts'
-import { carriedOutAnew, checked, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { checked, queryOf } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
 function post(path: string, body: object, signal = new AbortController().signal, key?: string) {
-  return sendOnce(['POST', `/api/groupchat/${path}`, body, key ? { 'Idempotency-Key': key } : {}], signal)
+  return sendOnce(
+    ['makes', 'POST', `/api/groupchat/${path}`, body, key ? { 'Idempotency-Key': key } : {}],
+    signal,
+  )
 }
 
 const memoryOf = (agentId: string) => `/api/groupchat/agent_memory${queryOf({ agentId })}`
@@ -18,13 +22,9 @@ export const groupClient = {
     (reply) => textsOf(recordOf(reply).memories),
     (agentId: string) => ['GET', memoryOf(agentId)],
   ),
-  clearMemories: checked(recordOf, (agentId: string) => [
-    'DELETE',
-    memoryOf(agentId),
-    undefined,
-    carriedOutAnew(),
-  ]),
+  clearMemories: checked(recordOf, (agentId: string) => ['sets', 'DELETE', memoryOf(agentId)]),
   forget: checked(recordOf, (agent_id: string, text: string, assistant_text: string) => [
+    'makes',
     'POST',
     '/api/groupchat/agent_memory/remove',
     { agent_id, text, assistant_text },

@@ -7,6 +7,7 @@ const PAGE = 100
 export const chatImportClient = {
   parse: json(
     (input: File | string) => [
+      'makes',
       'POST',
       '/api/chat-import/parse',
       typeof input === 'string' ? { text: input, filename: 'paste.txt' } : formOf('file', input),
@@ -16,6 +17,7 @@ export const chatImportClient = {
   /** Waited for long: every new character means an analysis. A repeat waits for the same import and gets its result. */
   commit: json(
     (body: { job_id: string; ids: number[]; mode: CommitMode; names: Record<string, string> }) => [
+      'makes',
       'POST',
       '/api/chat-import/commit',
       body,
@@ -32,5 +34,5 @@ export const chatImportClient = {
       timeout: 30_000,
     },
   ),
-  remove: json((id: string) => ['DELETE', '/api/chat-import/detail', { id }], { timeout: 20_000 }),
+  remove: json((id: string) => ['makes', 'DELETE', '/api/chat-import/detail', { id }], { timeout: 20_000 }),
 }

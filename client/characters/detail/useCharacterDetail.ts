@@ -8,7 +8,7 @@ import { askConfirm, askText, showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { exportChat } from '../../shell/requests/exportChat.ts'
 import { isRefusal, Refusal } from '../../shell/requests/replies.ts'
-import { at, carriedOutAnew, checked, json, raw } from '../../shell/requests/requestTable.ts'
+import { at, checked, json, raw } from '../../shell/requests/requestTable.ts'
 import { readSettings } from '../../shell/settings.ts'
 import { noSplitSwitch } from '../../shell/settingsSwitch.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
@@ -21,12 +21,12 @@ import { type CharacterCard, relationshipLabel, withRecord } from './characterCa
 const detailClient = {
   relationship: json((slug: string) => ['GET', at`/api/chat/${slug}/relationship`]),
   block: checked(recordOf, (slug: string, blocked: boolean) => [
+    'sets',
     'POST',
     at`/api/proactive/block/${slug}`,
     { blocked },
-    carriedOutAnew(),
   ]),
-  clear: raw((slug: string) => ['POST', at`/api/chat/${slug}/clear`, undefined, carriedOutAnew()]),
+  clear: raw((slug: string) => ['sets', 'POST', at`/api/chat/${slug}/clear`]),
 }
 
 /** This page doesn't report failed requests: it keeps what it shows. */

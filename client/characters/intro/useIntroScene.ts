@@ -1,6 +1,7 @@
 import { onMounted, onScopeDispose, reactive } from 'vue'
 import { useRouter } from 'vue-router'
-import { at, sendOnce } from '../../shell/requests/requestTable.ts'
+import { at } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 import { backdrops, type IntroChoice, lineTable, runIntroScript, type Stage } from './introScript.ts'
 
 declare global {
@@ -100,7 +101,7 @@ export function useIntroScene(slug: string) {
     if (!isAlive) return
     endScene()
     // If the report fails, the scene is simply offered again
-    await sendOnce(['POST', at`/api/chat/${slug}/intro`, { score, skipped }]).catch(() => undefined)
+    await sendOnce(['makes', 'POST', at`/api/chat/${slug}/intro`, { score, skipped }]).catch(() => undefined)
     if (!isLeft) await router.replace(at`/chat/${slug}`)
   }
 

@@ -19,6 +19,7 @@ export const pictureClient = {
     (key: string) => ['GET', at`/api/image/generated/${key}`],
   ),
   deleteGenerated: checked(recordOf, (key: string, filename: string) => [
+    'makes',
     'DELETE',
     at`/api/image/generated/${key}/${filename}`,
   ]),
@@ -26,13 +27,17 @@ export const pictureClient = {
   readAnalysis: raw((key: string) => ['GET', `${portraitPath(key)}/meta`, undefined, ifPresent], {
     retries: 0,
   }),
-  uploadPortrait: raw((key: string, file: File) => ['POST', portraitPath(key), formOf('file', file)], {
-    ...slow,
-    retries: 0,
-  }),
+  uploadPortrait: raw(
+    (key: string, file: File) => ['makes', 'POST', portraitPath(key), formOf('file', file)],
+    {
+      ...slow,
+      retries: 0,
+    },
+  ),
   /** `shown` is the tag of the portrait that the user sees, if it has one: another isn't deleted in its place. */
   deletePortrait: raw(
     (key: string, shown: string) => [
+      'makes',
       'DELETE',
       portraitPath(key),
       undefined,
@@ -40,5 +45,8 @@ export const pictureClient = {
     ],
     { retries: 0 },
   ),
-  analysePortrait: raw((key: string) => ['POST', `${portraitPath(key)}/reanalyze`], { ...slow, retries: 0 }),
+  analysePortrait: raw((key: string) => ['makes', 'POST', `${portraitPath(key)}/reanalyze`], {
+    ...slow,
+    retries: 0,
+  }),
 }

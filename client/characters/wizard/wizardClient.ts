@@ -4,7 +4,8 @@ import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { recordOf, textOf, textsOf } from '../../../contract/fields.ts'
 import { fromDataUrl } from '../../kit/pictures.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
-import { askOnce, at, formOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce, at, formOf } from '../../shell/requests/requestTable.ts'
+import { type RequestSpec, sendOnce } from '../../shell/requests/send.ts'
 import { askDeleted } from '../../shell/stores/agentStore.ts'
 import { avatarPath } from '../shared/skillAvatar.ts'
 import type { CreateForm } from './useCreateForm.ts'
@@ -15,8 +16,8 @@ const UPLOAD_MS = 300_000
 const fieldsIn = async (response: Response) => recordOf(await response.json())
 
 /** For the calls whose refusal has no words of its own on the page. */
-async function askOrFail(method: string, path: string, body?: object) {
-  const reply = await askOnce(method, path, body)
+async function askOrFail(...request: RequestSpec) {
+  const reply = await askOnce(...request)
   if (reply.error) throw new Error(textOf(reply.error))
   return reply
 }
@@ -43,11 +44,13 @@ export const wizardClient = {
     const body = formOf('file', file)
     body.append('slug', slug)
     body.append('target', target)
-    return sendOnce(['POST', '/api/import/upload', body], AbortSignal.timeout(UPLOAD_MS)).then(fieldsIn)
+    return sendOnce(['makes', 'POST', '/api/import/upload', body], AbortSignal.timeout(UPLOAD_MS)).then(
+      fieldsIn,
+    )
   },
-  estimate: (parsed_text: string) => askOrFail('POST', '/api/import/estimate', { parsed_text }),
+  estimate: (parsed_text: string) => askOrFail('makes', 'POST', '/api/import/estimate', { parsed_text }),
   analyse: (chat: object, signal: AbortSignal) =>
-    sendOnce(['POST', '/api/import/analyze', chat], signal).then(fieldsIn),
+    sendOnce(['makes', 'POST', '/api/import/analyze', chat], signal).then(fieldsIn),
   progress: (slug: string) => askOrFail('GET', at`/api/import/progress/${slug}`),
 
   async takenSlugs() {
@@ -61,11 +64,11 @@ export const wizardClient = {
   },
   /** `earlier` is what an unanswered try sent: it may have made the character, which then only gets the corrections. */
   async create(skill: NewCharacter, earlier?: NewCharacter) {
-    let response = await sendOnce(['POST', '/api/skills', skill])
+    let response = await sendOnce(['makes', 'POST', '/api/skills', skill])
     if (response.status === 409) {
       const corrections = correctionsOf(skill, earlier ?? skill)
       if (Object.keys(corrections).length === 0) return
-      response = await sendOnce(['PUT', at`/api/skills/${skill.slug}`, corrections])
+      response = await sendOnce(['sets', 'PUT', at`/api/skills/${skill.slug}`, corrections])
     }
     if (response.ok) return
     const { error } = recordOf(await response.json().catch(() => undefined))
@@ -73,8 +76,8 @@ export const wizardClient = {
   },
   async uploadAvatar(slug: string, dataUrl: string) {
     const picture = fromDataUrl(dataUrl) ?? new Blob()
-    await sendOnce(['POST', avatarPath(slug), formOf('file', picture, 'avatar.png')])
+    await sendOnce(['makes', 'POST', avatarPath(slug), formOf('file', picture, 'avatar.png')])
   },
   setImageMode: (slug: string, image_sharing: string) =>
-    sendOnce(['PATCH', at`/api/skills/${slug}/image-sharing`, { image_sharing }]),
+    sendOnce(['sets', 'PATCH', at`/api/skills/${slug}/image-sharing`, { image_sharing }]),
 }

@@ -2,9 +2,9 @@ import { computed, ref } from 'vue'
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { firstCharacters } from '../../kit/firstCharacter.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
 import { failureText } from '../../shell/requests/replies.ts'
 import { at, formOf } from '../../shell/requests/requestTable.ts'
+import { ask } from '../../shell/requests/send.ts'
 import { useInputPanels } from '../chatkit/input/useInputPanels.ts'
 import { keepPicture } from '../chatkit/input/useKeptDraft.ts'
 import { messageWords } from '../chatkit/markup/markupRules.ts'
@@ -51,12 +51,14 @@ export function useComposer(chat: ChatState, { sendSkillMessage }: ReturnType<ty
     uploads.value++
     try {
       if (file.size > LARGEST_MB * 1024 * 1024) throw new Error(`文件过大，最大 ${LARGEST_MB}MB`)
-      const response = await authFetch(
-        at`/api/skills/${chat.slug}/upload-image`,
-        { method: 'POST', body: formOf('image', file, file.name) },
-        { timeout: 30_000, retries: 1 },
+      const picture = formOf('image', file, file.name)
+      const reply = recordOf(
+        await ask(['makes', 'POST', at`/api/skills/${chat.slug}/upload-image`, picture], {
+          timeout: 30_000,
+          retries: 1,
+          silent: false,
+        }),
       )
-      const reply = recordOf(await response.json())
       const url = optionalText(reply.url)
       if (url && chat.isLeft()) keepPicture(chat.slug, url)
       else if (url) attach(url)

@@ -1,9 +1,9 @@
 import { onMounted, onScopeDispose } from 'vue'
 import { chatTsToMillis } from '../../../contract/chat/chat.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { useEvery } from '../../kit/useEvery.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
+import { slow } from '../../shell/requests/requestTable.ts'
+import { send } from '../../shell/requests/send.ts'
 import { isBlocked } from '../../shell/stores/blockedCharacters.ts'
 import type { ChatState } from '../useChatState.ts'
 import type { Replies } from './useReplies.ts'
@@ -27,11 +27,13 @@ export function useFirstWords(chat: ChatState, replies: Replies, reload: () => P
 
   async function readGreeting(): Promise<string> {
     const context = chat.messages.value.slice(-CONTEXT).map(({ role, content }) => ({ role, content }))
-    const response = await authFetch('/api/agent/context-greeting', jsonPost({ slug: chat.slug, context }), {
-      timeout: 120_000,
-      retries: 0,
-      silent: true,
-    })
+    const response = await send(
+      ['makes', 'POST', '/api/agent/context-greeting', { slug: chat.slug, context }],
+      {
+        ...slow,
+        retries: 0,
+      },
+    )
     const { msg } = (await response.json()) as { msg?: unknown }
     return response.status === 200 && typeof msg === 'string' ? msg.trim() : ''
   }

@@ -1,21 +1,17 @@
 import { onScopeDispose } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { at, checked, queryOf } from '../../shell/requests/requestTable.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
-import { settle, unsettled } from './unsent.ts'
 import type { Replies } from './useReplies.ts'
 
 const ASK_EVERY_MS = 2000
 
-/**
- * The words written so far; empty when nothing is being written. An error status must not read as "finished". `unsent`:
- * the ids of messages that this device offers again if their reply fails, so that the service needn't keep them.
- */
+/** The words written so far; empty when nothing is being written. An error status must not read as "finished". */
 const readPending = checked(
   (reply) => textOf(recordOf(reply).content),
-  (slug: string, unsent: string) => ['GET', at`/api/chat/${slug}/pending` + queryOf({ unsent })],
+  (slug: string) => ['GET', at`/api/chat/${slug}/pending`],
   { timeout: 25_000, retries: 0 },
 )
 
@@ -32,10 +28,9 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   }
 
   async function follow(own: number): Promise<void> {
-    const kept = unsettled(chat.slug, chat.messages.value)
-    const text = await readPending(chat.slug, kept.map(({ client_msg_id }) => client_msg_id).join())
+    const text = await readPending(chat.slug)
     if (own !== round) return
-    if (!text) return finish(own, kept.length > 0)
+    if (!text) return finish(own)
     chat.pendingText.value = text
     chat.isWriting.value = true
     chat.scrollToLatest()
@@ -52,13 +47,12 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   }
 
   /** The finished reply takes the place of the bubble that showed it growing. */
-  async function finish(own: number, hasUnsettled: boolean) {
-    const history = chat.pendingText.value || hasUnsettled ? await replies.readHistory() : undefined
+  async function finish(own: number) {
+    const history = chat.pendingText.value ? await replies.readHistory() : undefined
     if (own !== round) return
     stop()
     chat.pendingText.value = ''
     if (!history) return
-    chat.replace(settle(chat.slug, chat.messages.value, history))
     const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup)).map(entryOf)
     chat.append(...fresh)
     for (const reply of fresh) chat.joined.readNewReply?.(reply)

@@ -8,13 +8,13 @@ import {
   skillSendReplyOf,
 } from '../../../contract/chat/chat.ts'
 import { TOO_FEW_CREDITS } from '../../../contract/money/moneyReplies.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { sleep } from '../../kit/time.ts'
 import { lifeClient } from '../../life/lifeClient.ts'
 import { showChatcardAlert } from '../../shell/notices/chatcard.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { authFetch } from '../../shell/requests/authFetch.ts'
 import { failureText } from '../../shell/requests/replies.ts'
+import { at, slow } from '../../shell/requests/requestTable.ts'
+import { send } from '../../shell/requests/send.ts'
 import { chatInfo } from '../../shell/stores/chatInfo.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import { reportChat } from '../chatkit/reportChat.ts'
@@ -128,7 +128,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       ...(library.length ? { lib_images: true } : {}),
       _isLocal: true,
       _isSending: true,
-      client_msg_id: id,
+      _unsentId: id,
     })
     const isKept = keepUnsent(slug, own)
     chat.append(own)
@@ -142,7 +142,6 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       return ''
     } finally {
       own._isSending = false
-      own._isLocal ||= own._failed // The history may have held it while its reply was written
       if (!own._failed) dropUnsent(slug, own)
       else if (!isKept) showToast('本机存储空间不足，离开后这条消息不会保留', 'error')
       chat.sendsInFlight.value--
@@ -158,10 +157,8 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
 
   async function postTurn(request: SkillSendRequest, own: ChatEntry): Promise<string> {
     reportChat()
-    const response = await authFetch(`/api/chat/${encodeURIComponent(slug)}/send`, jsonPost(request), {
-      timeout: 120_000,
-      retries: 2,
-      silent: true,
+    const response = await send(['makes', 'POST', at`/api/chat/${slug}/send`, request], {
+      ...slow,
       retry429: true,
     })
     const answer = skillSendReplyOf(await response.json())
@@ -207,7 +204,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     dropUnsent(slug, entry)
     if (hasArrived) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images, type, audio, duration, asr, giftBox, replyTo } = entry
-    const id = hasArrived === undefined ? entry.client_msg_id : undefined // The service then recognises the message
+    const id = hasArrived === undefined ? entry._unsentId : undefined // The service then recognises the message
     const [library, uploaded] = lib_images ? [images, []] : [[], images]
     chat.remove(entry) // The new turn takes its place
     chat.scrollToLatest(true)

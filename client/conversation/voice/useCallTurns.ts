@@ -1,8 +1,9 @@
 import { CALL_TURN_PREFIX, type VoiceStreamEvent } from '../../../contract/chat/speech.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import type { CallOperations } from '../../media/voice/call/useVoiceCall.ts'
+import { at } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 import { userStore } from '../../shell/stores/userStore.ts'
 import type { Conversation } from '../useConversation.ts'
 
@@ -18,10 +19,12 @@ export function useCallTurns(chat: Conversation) {
   async function streamVoiceTurn(message: string, id: string, panel: CallOperations) {
     let isDone = false
     try {
-      const response = await fetch(
-        `/api/chat/${encodeURIComponent(chat.slug)}/stream_voice`,
-        jsonPost({ message, client_msg_id: id, userName: userStore.username }),
-      )
+      const response = await sendOnce([
+        'makes',
+        'POST',
+        at`/api/chat/${chat.slug}/stream_voice`,
+        { message, client_msg_id: id, userName: userStore.username },
+      ])
       if (!response.ok || !response.body) return false
       panel.startStream()
       await readDataLines<VoiceStreamEvent | null>(response.body, (event) => {

@@ -1,5 +1,6 @@
 import { type Fields, recordOf } from '../../../contract/fields.ts'
 import { at, raw } from '../../shell/requests/requestTable.ts'
+import type { Effect } from '../../shell/requests/writeKeys.ts'
 
 const quick = { retries: 0, timeout: 25_000 }
 /** One move may wait for the model twice. */
@@ -20,12 +21,9 @@ export const textGamesClient = {
   characters: get('/api/agent/profile/list'),
   credits: get('/api/user/credits'),
   options: lenient(raw((game: string) => ['GET', at`/api/games-text/options?game=${game}`], quick)),
-  start: lenient(raw((body: Fields) => ['POST', '/api/games-text/start', body], patient)),
-  resume: lenient(raw((session_id: string) => ['POST', '/api/games-text/continue', { session_id }], quick)),
-  move: lenient(
-    raw(
-      (body: Fields, key: string) => ['POST', '/api/games-text/action', body, { 'Idempotency-Key': key }],
-      patient,
-    ),
+  start: lenient(raw((body: Fields) => ['makes', 'POST', '/api/games-text/start', body], patient)),
+  resume: lenient(
+    raw((session_id: string) => ['makes', 'POST', '/api/games-text/continue', { session_id }], quick),
   ),
+  move: lenient(raw((move: Effect, body: Fields) => [move, 'POST', '/api/games-text/action', body], patient)),
 }

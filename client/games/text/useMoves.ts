@@ -1,9 +1,11 @@
 import { type Ref, ref } from 'vue'
 import { type Fields, textOf } from '../../../contract/fields.ts'
 import type { AiGameChoice } from '../../../contract/play/textGames.ts'
-import { newKey } from '../../kit/ids.ts'
+import { buys, openRequests } from '../../shell/requests/openRequests.ts'
 import { afterMove, isWriteIn, type Session, sessionOf } from './session.ts'
 import { textGamesClient as client } from './textGamesClient.ts'
+
+const MOVE = 'game-move'
 
 interface Screen {
   session: Ref<Session>
@@ -17,16 +19,13 @@ export function useMoves({ session, isBusy, tell, takeBalance }: Screen) {
   const draft = ref('')
   /** Goes up whenever the input should get the focus. */
   const focusRequests = ref(0)
-  /** A move that got no answer is sent again under its key, so that it is played and charged once. */
-  let unanswered: { move: string; key: string } | undefined
-
   /** The service may have played a move whose answer was lost. True when it has. */
   async function catchUp({ id, messages }: Session) {
     const reply = await client.resume(id).catch((): Fields => ({}))
     const stored = sessionOf(reply)
     if (reply.success !== true || session.value.id !== id || stored.messages.length <= messages.length)
       return false
-    unanswered = undefined
+    openRequests.close(MOVE)
     session.value = { ...stored, id }
     takeBalance(reply.balance)
     return true
@@ -36,12 +35,12 @@ export function useMoves({ session, isBusy, tell, takeBalance }: Screen) {
     const before = session.value
     if (!before.id || isBusy.value) return false
     const body = { session_id: before.id, action, text, spent: before.spent, ...extra }
-    const move = JSON.stringify([body, before.messages.length])
-    if (unanswered?.move !== move) unanswered = { move, key: newKey('move') }
+    // One that got no answer is played and charged once, however late it is sent again
+    const move = buys(MOVE, { about: JSON.stringify([body, before.messages.length]) })
     isBusy.value = isThinking.value = true
     try {
-      const reply = await client.move(body, unanswered.key)
-      unanswered = undefined
+      const reply = await client.move(move, body)
+      openRequests.close(MOVE)
       if (reply.success !== true) {
         tell(textOf(reply.error) || '推进失败')
         await catchUp(before) // Another device may have played on

@@ -6,6 +6,7 @@ import { changeSettings } from '../../shell/settings.ts'
 const upload = checked(
   (reply) => textOf(recordOf(reply).url),
   (slug: string, picture: Blob) => [
+    'makes',
     'POST',
     at`/api/skills/${slug}/upload-image`,
     formOf('image', picture, 'background.jpg'),

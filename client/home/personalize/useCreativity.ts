@@ -5,7 +5,7 @@ import { AGENT_PREFIX, fetchShownSkills } from '../../account/flows/characterCho
 import { useBriefly } from '../../kit/useBriefly.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
-import { at, carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 
@@ -21,10 +21,10 @@ export interface RoleOption {
 }
 
 const updateSkill = checked(recordOf, (slug: string, temperature: number) => [
+  'sets',
   'PUT',
   at`/api/skills/${slug}`,
   { temperature },
-  carriedOutAnew(),
 ])
 
 /** The reply temperature of one chosen character. It is stored only by `save`. */

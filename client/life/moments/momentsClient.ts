@@ -6,7 +6,8 @@ import {
 } from '../../../contract/characters/moments.ts'
 import { listOf, numberOf, optionalNumber, recordOf, textOf } from '../../../contract/fields.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
-import { at, carriedOutAnew, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
+import { at, checked, formOf, queryOf, slow } from '../../shell/requests/requestTable.ts'
+import type { Effect } from '../../shell/requests/writeKeys.ts'
 
 interface PostDraft {
   content: string
@@ -65,11 +66,11 @@ export const momentsClient = {
   ),
   publish: checked(
     confirmed,
-    (draft: PostDraft, pictures: Blob[], key: string) => [
+    (publishing: Effect, draft: PostDraft, pictures: Blob[]) => [
+      publishing,
       'POST',
       `${path}/user-post`,
       pictures.length > 0 ? postForm(draft, pictures) : draft,
-      { 'Idempotency-Key': key },
     ],
     slow,
   ),
@@ -77,50 +78,41 @@ export const momentsClient = {
   like: checked(
     (reply) => confirmed(reply).state === 'liked',
     (agent_id: string, post_id: string, liked: boolean) => [
+      'sets',
       'POST',
       `${path}/like`,
       { agent_id, post_id, liked },
     ],
   ),
-  comment: checked(confirmed, (agent_id: string, comment: CommentDraft, key: string) => [
+  comment: checked(confirmed, (commenting: Effect, agent_id: string, comment: CommentDraft) => [
+    commenting,
     'POST',
     `${path}/comment`,
     { agent_id, ...comment },
-    { 'Idempotency-Key': key },
   ]),
-  commentOwnPost: checked(confirmed, (comment: CommentDraft, key: string) => [
+  commentOwnPost: checked(confirmed, (commenting: Effect, comment: CommentDraft) => [
+    commenting,
     'POST',
     `${path}/comment-user`,
     comment,
-    { 'Idempotency-Key': key },
   ]),
-  remove: checked(confirmed, (post_id: string) => ['POST', `${path}/remove`, { post_id }]),
+  remove: checked(confirmed, (post_id: string) => ['makes', 'POST', `${path}/remove`, { post_id }]),
   pin: checked(
     (reply) => confirmed(reply).pinned === true,
-    (post_id: string, pinned: boolean) => ['POST', `${path}/pin`, { post_id, pinned }, carriedOutAnew()],
+    (post_id: string, pinned: boolean) => ['sets', 'POST', `${path}/pin`, { post_id, pinned }],
   ),
-  enable: checked(confirmed, (agent_id: string) => ['POST', `${path}/enable`, { agent_id }]),
+  enable: checked(confirmed, (agent_id: string) => ['sets', 'POST', `${path}/enable`, { agent_id }]),
   /** Answers whether the moments are paused now. */
   pause: checked(
     (reply) => confirmed(reply).paused === true,
-    (agent_id: string, paused: boolean) => [
-      'POST',
-      `${path}/toggle-pause`,
-      { agent_id, paused },
-      carriedOutAnew(),
-    ],
+    (agent_id: string, paused: boolean) => ['sets', 'POST', `${path}/toggle-pause`, { agent_id, paused }],
   ),
-  disable: checked(confirmed, (agent_id: string) => [
-    'POST',
-    `${path}/disable`,
-    { agent_id },
-    carriedOutAnew(),
-  ]),
+  disable: checked(confirmed, (agent_id: string) => ['sets', 'POST', `${path}/disable`, { agent_id }]),
   visitors: checked(
     (reply) => listOf(confirmed(reply).visitors, momentVisitorOf),
     (agent_id: string) => ['GET', `${path}/visitors${queryOf({ agent_id })}`],
   ),
-  visited: checked(recordOf, (agent_id: string) => ['POST', `${path}/visited`, { agent_id }]),
+  visited: checked(recordOf, (agent_id: string) => ['sets', 'POST', `${path}/visited`, { agent_id }]),
   cover: checked(
     (reply) => textOf(recordOf(reply).cover) || textOf(recordOf(reply).url),
     (slug: string) => ['GET', `${path}/cover${queryOf({ slug })}`],
@@ -128,10 +120,10 @@ export const momentsClient = {
   userCover: checked(userCoverOf, () => ['GET', `${path}/cover-user`]),
   uploadUserCover: checked(
     userCoverOf,
-    (file: File) => ['POST', `${path}/cover-upload-user`, formOf('image', file)],
+    (file: File) => ['makes', 'POST', `${path}/cover-upload-user`, formOf('image', file)],
     slow,
   ),
-  removeUserCover: checked(confirmed, () => ['POST', `${path}/cover-user-remove`, {}, carriedOutAnew()]),
+  removeUserCover: checked(confirmed, () => ['sets', 'POST', `${path}/cover-user-remove`, {}]),
   affinity: checked(
     (reply) => Math.max(0, optionalNumber(recordOf(reply).affinity ?? recordOf(reply).value) ?? 0),
     (slug: string) => ['GET', at`/api/chat/${slug}/relationship`],

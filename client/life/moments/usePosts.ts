@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import type { MomentPost } from '../../../contract/characters/moments.ts'
-import { newKey } from '../../kit/ids.ts'
 import { showToast } from '../../shell/notices/notices.ts'
+import { buys, openRequests } from '../../shell/requests/openRequests.ts'
 import { refusalText } from '../../shell/requests/replies.ts'
 import { sentSurely } from '../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../shell/requests/useWrite.ts'
@@ -20,6 +20,8 @@ import { PAGE_SIZE, useFeed } from './useFeed.ts'
 /** How long characters get to react to the user's post, and to answer under their own. */
 const REACTIONS_MS = 8000
 const ANSWER_MS = 6000
+
+const COMMENT = 'moment-comment'
 
 const toastFailure = (fallback: string) => (failure: unknown) =>
   showToast(refusalText(failure, fallback), 'error')
@@ -71,8 +73,9 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
     void write(toggle, toastFailure('操作失败'), `like ${id}`)
   }
 
-  /** A comment that got no answer stands once, however late it is sent again. */
-  let unanswered: { about: string; key: string } | undefined
+  /** A comment that got no answer stands once, however late it is sent again while the page is open. */
+  const commenting = buys(COMMENT)
+  openRequests.close(COMMENT)
 
   /** True when the service has the comment. */
   function comment({ post, agentId, parentId }: MomentCommentTarget, text: string) {
@@ -81,17 +84,15 @@ export function usePosts(view: ReturnType<typeof useCharacterView>, refreshStatu
     const reload = () => (feed.posts.value.length <= PAGE_SIZE ? feed.loadFirst() : reloadPost(id))
     const send = async () => {
       const draft = { post_id: id, content: text, parent_id: parentId }
-      const about = JSON.stringify(draft)
-      if (unanswered?.about !== about) unanswered = { about, key: newKey('comment-') }
       const sent = isOwn
-        ? momentsClient.commentOwnPost(draft, unanswered.key)
-        : momentsClient.comment(agentId, draft, unanswered.key)
+        ? momentsClient.commentOwnPost(commenting, draft)
+        : momentsClient.comment(commenting, agentId, draft)
       // Who took a comment that has arrived for a failure would write it twice
       await sentSurely(sent, async () => {
         const stored = await momentsClient.post(id)
         return stored && timesSaid(stored, text) > timesSaid(post, text)
       })
-      unanswered = undefined
+      openRequests.close(COMMENT)
       change(id, (post) => withLocalComment(post, text, parentId))
       const readers = only_you ? '仅你可见' : 'AI 们会看到'
       showToast(isOwn ? `评论已发出，${readers}` : '评论已发送，ta 正在回复…', 'success')

@@ -78,8 +78,6 @@ export interface StoredPet {
   /** The affinity at its death, for a time rewind. */
   affinitySnapshot: number
   lastCheckTime: number
-  /** The keys of charges whose answer is missing, by what they are for: asking again doesn't pay again. */
-  openCharges: Record<string, string>
   memory: PetMemory
 }
 
@@ -127,7 +125,6 @@ export function petFrom(stored: unknown, now: number): StoredPet {
     alive: record.alive !== false,
     affinitySnapshot: numberOf(record.affinitySnapshot, 0),
     lastCheckTime: numberOf(record.lastCheckTime, 0) || now,
-    openCharges: valuesOf(record.openCharges, (value) => typeof value === 'string'),
     memory: memoryFrom(record.memory, now),
   }
 }

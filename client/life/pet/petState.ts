@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import { anyOf } from '../../kit/chance.ts'
-import { newKey } from '../../kit/ids.ts'
 import { clamp } from '../../kit/numbers.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { tellOfLostChange } from '../../shell/notices/lostChanges.ts'
@@ -97,22 +96,6 @@ export function petNotify(kind: string, arg = '') {
   saveState()
   if (reaction.action) petDoAction(reaction.action)
   if (reaction.line) petSay(reaction.line)
-}
-
-/**
- * The key for a charge, stored before it is sent: one that a reload breaks off is then not paid a second time. Undefined
- * when the device has no room for it, nor for what is to be bought.
- */
-export function openCharge(purpose: string): string | undefined {
-  const open = petState.openCharges[purpose]
-  if (open) return open
-  const key = newKey('pet-')
-  if (change({ openCharges: { ...petState.openCharges, [purpose]: key } })) return key
-  delete petState.openCharges[purpose]
-}
-export function closeCharge(purpose: string) {
-  const { [purpose]: _closed, ...others } = petState.openCharges
-  change({ openCharges: others })
 }
 
 /** Called every minute: a pet left alone for long speaks up now and then. */

@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type Song, songOf } from '../../../contract/play/music.ts'
-import { askOnce, formOf, queryOf, sendOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce, formOf, queryOf } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 
 interface SongList {
   songs: Song[]
@@ -34,7 +35,7 @@ export const musicClient = {
     const body = formOf('file', file, file.name)
     body.append('title', title)
     body.append('duration', String(Math.round(duration)))
-    const response = await sendOnce(['POST', '/api/music/local/upload', body])
+    const response = await sendOnce(['makes', 'POST', '/api/music/local/upload', body])
     const reply = recordOf(await response.json().catch(() => ({})))
     const song = response.ok && reply.code === 200 && songOf(reply.song)
     if (!song) throw new Error(textOf(reply.error) || '导入失败')

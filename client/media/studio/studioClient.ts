@@ -4,6 +4,7 @@ import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
 import { openRequests } from '../../shell/requests/openRequests.ts'
 import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import type { Effect } from '../../shell/requests/writeKeys.ts'
 import { isAudio } from '../voice/isAudio.ts'
 
 /** The fields of a reply whose status is "ok". Any other rejects with its error, else with `fallback`. */
@@ -21,8 +22,8 @@ interface NewVoice {
 
 export const studioClient = {
   catalogue: () => accepted(apiClient.mimoVoices(), '声音服务器没有返回数据').then(voiceCatalogueOf),
-  optimize: async (desc: string, key: string) =>
-    textOf((await accepted(apiClient.mimoOptimizeDesc(desc, key), '优化失败')).desc),
+  optimize: async (desc: string, rewriting: Effect) =>
+    textOf((await accepted(apiClient.mimoOptimizeDesc(desc, rewriting), '优化失败')).desc),
   async design(desc: string) {
     const body = await apiClient.mimoVoiceDesign(desc)
     if (isAudio(body)) return body
@@ -40,7 +41,7 @@ export const studioClient = {
     const id = idOf((await accepted(apiClient.mimoVoiceDesignPublish({ ...voice, attempt }), '发布失败')).id)
     const isPublic =
       !isRepeat ||
-      (await studioClient.catalogue()).items.some((one) => one.id === id && one.status !== 'unlisted')
+      (await studioClient.catalogue()).items.some((one) => one.id === id && one.status === 'ready')
     openRequests.close(purpose)
     return isPublic ? id : studioClient.publish(voice)
   },

@@ -28,7 +28,7 @@ interface SpeechOptions {
 
 /** Speech may be paid once the service has the request, so a lost answer is asked for again under the same key. */
 const askForSpeech = raw(
-  (speaker: string, request: TtsRequest) => ['POST', at`/api/chat/${speaker}/tts`, request],
+  (speaker: string, request: TtsRequest) => ['makes', 'POST', at`/api/chat/${speaker}/tts`, request],
   { timeout: 25_000, retries: 1 },
 )
 

@@ -29,7 +29,7 @@ export async function fetchRoleData({ oss_path }: PlazaRole): Promise<PlazaRoleD
 /** Empty when none could be made. */
 export async function generateGreeting(name: string, intro: string, setting: string): Promise<string> {
   try {
-    const { greeting } = await askOnce('POST', '/api/agent/greeting', { name, intro, setting })
+    const { greeting } = await askOnce('makes', 'POST', '/api/agent/greeting', { name, intro, setting })
     return textOf(greeting).trim()
   } catch {
     return ''

@@ -5,7 +5,7 @@ import {
   scheduledTaskOf,
 } from '../../../contract/chat/proactive.ts'
 import { listOf, recordOf } from '../../../contract/fields.ts'
-import { at, carriedOutAnew, checked } from '../../shell/requests/requestTable.ts'
+import { at, checked } from '../../shell/requests/requestTable.ts'
 
 interface NewTask {
   time: string
@@ -18,23 +18,29 @@ type TaskId = string | number
 export const proactiveClient = {
   status: checked(proactiveStatusOf, () => ['GET', '/api/proactive/status']),
   saveSettings: checked(recordOf, (settings: ProactiveSettingsUpdate) => [
+    'sets',
     'POST',
     '/api/proactive/settings',
     settings,
-    carriedOutAnew(),
   ]),
 
   schedule: checked(
     (reply) => listOf(recordOf(reply).tasks, scheduledTaskOf),
     (slug: string) => ['GET', at`/api/proactive/schedule/${slug}`],
   ),
-  planToday: checked(recordOf, (slug: string) => ['POST', at`/api/proactive/schedule/${slug}/refresh`]),
+  planToday: checked(recordOf, (slug: string) => [
+    'makes',
+    'POST',
+    at`/api/proactive/schedule/${slug}/refresh`,
+  ]),
   addScheduledTask: checked(recordOf, (slug: string, task: NewTask) => [
+    'makes',
     'POST',
     at`/api/proactive/schedule/${slug}/task`,
     task,
   ]),
   cancelScheduledTask: checked(recordOf, (slug: string, task_id: TaskId) => [
+    'makes',
     'POST',
     at`/api/proactive/schedule/${slug}/cancel`,
     { task_id },
@@ -45,11 +51,13 @@ export const proactiveClient = {
     (slug: string) => ['GET', at`/api/proactive/recurring/${slug}`],
   ),
   addRecurringTask: checked(recordOf, (slug: string, task: NewTask & { days: number[] }) => [
+    'makes',
     'POST',
     at`/api/proactive/recurring/${slug}/task`,
     task,
   ]),
   deleteRecurringTask: checked(recordOf, (slug: string, task_id: TaskId) => [
+    'makes',
     'POST',
     at`/api/proactive/recurring/${slug}/delete`,
     { task_id },

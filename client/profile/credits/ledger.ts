@@ -39,7 +39,7 @@ export const entriesOf = (log: unknown) =>
 export async function fetchLedger(moment: number): Promise<LedgerEntry[] | undefined> {
   const entries: LedgerEntry[] = []
   for (let page = 1; ; page++) {
-    const { log } = await loadQuietly(`/user/credits/ledger?page=${page}&limit=${PAGE_LINES}`)
+    const { log } = await loadQuietly(`/api/user/credits/ledger?page=${page}&limit=${PAGE_LINES}`)
     if (!Array.isArray(log)) return
     entries.push(...entriesOf(log))
     if (log.length < PAGE_LINES || (entries.at(-1)?.at ?? 0) < moment) return entries

@@ -1,6 +1,6 @@
 import { numberOf } from '../../../contract/fields.ts'
 import { type CheckinStatus, checkinStatusOf } from '../../../contract/money/checkin.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { creditsRequest } from '../creditsRequest.ts'
 import { refusalLine, useAction } from './useAction.ts'
 import type { CreditsCentre } from './useCreditsCentre.ts'
@@ -20,7 +20,7 @@ export function useCentreCheckin({ checkinStatus, loadCheckinStatus, showNewBala
 
   const checkIn = () =>
     action.run(async () => {
-      const reply = await creditsRequest('POST', '/afdian/checkin', undefined, onceToday())
+      const reply = await creditsRequest(onceToday('checkin'), 'POST', '/api/afdian/checkin')
       if (reply.ok) {
         action.tell(`✅ 签到成功！+${numberOf(reply.reward, 0)} 积分 (第${numberOf(reply.streak, 0)}天)`)
         void loadCheckinStatus()
@@ -33,7 +33,7 @@ export function useCentreCheckin({ checkinStatus, loadCheckinStatus, showNewBala
 
   const repair = () =>
     action.run(async () => {
-      const reply = await creditsRequest('POST', '/afdian/checkin-repair', undefined, onceToday())
+      const reply = await creditsRequest(onceToday('checkin-repair'), 'POST', '/api/afdian/checkin-repair')
       if (!reply.ok) return action.fail(refusalLine(reply, '补签失败'))
       const streak = numberOf(reply.streak, 0)
       action.tell(`✅ 补签成功！连续天数已保留 (第${streak}天)`)

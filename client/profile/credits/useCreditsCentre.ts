@@ -37,7 +37,7 @@ export function useCreditsCentre() {
 
   /** Whether the service told the balance. */
   async function loadBalance() {
-    const reply = await creditsRequest('GET', '/user/credits').catch(() => undefined)
+    const reply = await creditsRequest('GET', '/api/user/credits').catch(() => undefined)
     if (!reply || reply.success === false) {
       balanceReply.value = keptBalance(userName) ?? reply ?? balanceReply.value
       return false
@@ -57,14 +57,14 @@ export function useCreditsCentre() {
   })
 
   async function loadOrders() {
-    const reply = await loadQuietly('/afdian/alipay-orders')
+    const reply = await loadQuietly('/api/afdian/alipay-orders')
     if (!reply.orders) return
     orders.value = ordersOf(reply.orders)
     cachePut('credits_orders', reply.orders)
   }
 
   async function loadOlderLog() {
-    const { log } = await loadQuietly('/afdian/credits-log')
+    const { log } = await loadQuietly('/api/afdian/credits-log')
     const entries = entriesOf(log)
     if (!entries.length) return
     olderLog.value = entries

@@ -4,7 +4,7 @@ import type { CheckinStatus } from '../../../contract/money/checkin.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
 import { dayStart } from '../../kit/time.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { refreshCredits } from '../../shell/stores/userStore.ts'
 import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
 import { changeSince, fetchLedger, type LedgerEntry } from './ledger.ts'
@@ -20,7 +20,7 @@ export function useCreditsDetail() {
 
   async function load() {
     isLoading.value = true
-    const balance = creditsBalanceOf(await creditsRequest('GET', '/user/credits').catch(() => undefined))
+    const balance = creditsBalanceOf(await creditsRequest('GET', '/api/user/credits').catch(() => undefined))
     credits.value = balance?.credits ?? credits.value
     ledger.value = (await fetchLedger(dayStart(Date.now()))) ?? ledger.value
     status.value = (await fetchCheckinStatus()) ?? status.value
@@ -30,7 +30,7 @@ export function useCreditsDetail() {
   async function checkIn() {
     if (status.value?.checked_in_today) return
     await signing.run(async () => {
-      const reply = await creditsRequest('POST', '/afdian/checkin', {}, onceToday())
+      const reply = await creditsRequest(onceToday('checkin'), 'POST', '/api/afdian/checkin', {})
       if (!reply.ok) return signing.fail(refusalLine(reply, '签到失败'))
       signing.tell(`✅ 签到成功 +${numberOf(reply.reward, 0)} 积分`)
       void refreshCredits()

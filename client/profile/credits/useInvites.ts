@@ -28,10 +28,10 @@ export function useInvites() {
   const timer = useTimeout()
 
   async function load() {
-    const own = await loadQuietly('/afdian/invite/my-code')
+    const own = await loadQuietly('/api/afdian/invite/my-code')
     if (!own.invite_code) return
     info.value = { code: textOf(own.invite_code), count: numberOf(own.invited_count, 0) }
-    const stats = await loadQuietly('/afdian/invite/stats')
+    const stats = await loadQuietly('/api/afdian/invite/stats')
     invitees.value = listOf(stats.invitees, (entry) => {
       const { username, time } = recordOf(entry)
       return { name: maskedName(textOf(username)), time: textOf(time) }

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue'
 import { numberOf, textOf } from '../../../contract/fields.ts'
 import { newcomerGift } from '../../../contract/money/credits.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { creditsRequest, loadQuietly } from '../creditsRequest.ts'
 
 interface NewcomerStatus {
@@ -18,7 +18,7 @@ export function useNewcomer(showNewBalance: () => Promise<void>) {
   const isClaiming = ref(false)
 
   async function load() {
-    const reply = await loadQuietly('/afdian/activity/newcomer-status')
+    const reply = await loadQuietly('/api/afdian/activity/newcomer-status')
     if (reply.eligible === undefined) {
       status.value = undefined
       return
@@ -35,8 +35,8 @@ export function useNewcomer(showNewBalance: () => Promise<void>) {
   async function claim() {
     isClaiming.value = true
     const before = status.value?.claimed
-    const path = '/afdian/activity/newcomer-claim'
-    const reply = await creditsRequest('POST', path, {}, onceToday()).catch(() => undefined)
+    const path = '/api/afdian/activity/newcomer-claim'
+    const reply = await creditsRequest(onceToday('newcomer-claim'), 'POST', path, {}).catch(() => undefined)
     // Also after a failure: the answer may have got lost, or another device was faster
     await load()
     const isGiven = reply ? reply.success : before !== undefined && (status.value?.claimed ?? 0) > before

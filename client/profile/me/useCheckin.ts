@@ -7,9 +7,9 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { localDate } from '../../kit/time.ts'
 import { useNewDay } from '../../kit/useNewDay.ts'
 import { showToast } from '../../shell/notices/notices.ts'
-import { onceToday } from '../../shell/requests/onceToday.ts'
+import { onceToday } from '../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
-import { creditsFetch, fetchCheckinStatus } from '../creditsRequest.ts'
+import { creditsRequest, fetchCheckinStatus } from '../creditsRequest.ts'
 
 const CACHE_KEY = 'me_checkin_cache_v1'
 
@@ -19,10 +19,11 @@ function todaysStatus() {
 }
 
 /** An answer that isn't JSON counts as a refusal without words. */
-async function post(path: string): Promise<Fields> {
-  const response = await creditsFetch('POST', path, {}, onceToday())
-  return recordOf(await response.json().catch(() => undefined))
-}
+const post = (step: 'checkin' | 'checkin-repair') =>
+  creditsRequest(onceToday(step), 'POST', `/api/afdian/${step}`, {}).catch((failure): Fields => {
+    if (failure instanceof SyntaxError) return {}
+    throw failure
+  })
 
 /** The me page's check-in button, which repairs a broken streak too. */
 export function useCheckin() {
@@ -58,7 +59,7 @@ export function useCheckin() {
   }
 
   async function checkIn() {
-    const reply = await post('/afdian/checkin')
+    const reply = await post('checkin')
     if (!reply.error && (reply.success || reply.reward)) {
       return tellSuccess(`签到成功 +${numberOf(reply.reward, 0)} 积分`)
     }
@@ -72,7 +73,7 @@ export function useCheckin() {
   }
 
   async function repairCheckin() {
-    const reply = await post('/afdian/checkin-repair')
+    const reply = await post('checkin-repair')
     const streak = numberOf(reply.streak, 0)
     if (!reply.error && (reply.success || reply.ok)) {
       return tellSuccess(streak ? `补签成功 · 连续 ${streak} 天` : '补签成功')

@@ -27,7 +27,7 @@ export function useQuickEntries() {
     if (config && !isRefusal(config)) tierLine.value = tierLineOf(config)
   })
   onMounted(async () => {
-    backupLine.value = backupLineOf(await loadQuietly('/backup/plan'))
+    backupLine.value = backupLineOf(await loadQuietly('/api/backup/plan'))
   })
   return { tierLine, backupLine }
 }

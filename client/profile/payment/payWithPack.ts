@@ -31,7 +31,9 @@ function tellNoOrder(reply: Fields | undefined) {
 
 /** Orders the pack for payment on a web page. `address` is missing when the service refused; undefined without a reply. */
 export async function createWebOrder({ plan_name, amount }: RechargePack, api: CreditsApi) {
-  const reply = await api('POST', '/afdian/alipay-create', { plan_name, amount }).catch(() => undefined)
+  const reply = await api('makes', 'POST', '/api/afdian/alipay-create', { plan_name, amount }).catch(
+    () => undefined,
+  )
   return reply && { reply, address: reply.ok ? payAddressOf(reply.pay_url) : undefined }
 }
 
@@ -63,7 +65,9 @@ async function startAppPay(
   onBlocked: OnBlocked,
 ) {
   const { plan_name, amount } = pack
-  const reply = await api('POST', '/afdian/alipay-create-app', { plan_name, amount }).catch(() => undefined)
+  const reply = await api('makes', 'POST', '/api/afdian/alipay-create-app', { plan_name, amount }).catch(
+    () => undefined,
+  )
   const orderText = reply?.ok ? textOf(reply.order_str) : ''
   if (!orderText) return tellNoOrder(reply)
 

@@ -23,7 +23,7 @@ export function useShop() {
   const canPay = computed(() => account.isLoggedIn && amount.value > 0 && !isCreating.value)
 
   async function load() {
-    const [balance, reply] = await Promise.all([reloadCredits(), loadQuietly('/afdian/alipay-orders')])
+    const [balance, reply] = await Promise.all([reloadCredits(), loadQuietly('/api/afdian/alipay-orders')])
     account.balance = balance
     if (reply.orders) orders.value = ordersOf(reply.orders)
   }

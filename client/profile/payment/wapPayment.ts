@@ -38,7 +38,7 @@ function pollUntilPaid(orderNo: string, { api, onPaid }: WapPayment) {
 
   async function poll() {
     if (++ticks >= LAST_TICK) return stop()
-    const reply = await api('GET', at`/pay/order_status/${orderNo}`).catch(() => undefined) // The next tick asks again
+    const reply = await api('GET', at`/api/pay/order_status/${orderNo}`).catch(() => undefined) // The next tick asks again
     // Slow polls overlap, and only the first "paid" counts
     if (isStopped || reply?.status !== 'paid') return
     stop()
@@ -62,7 +62,7 @@ export async function startWapPayment(payment: WapPayment): Promise<WapLaunchRes
   const wanted = packAmounts.includes(amount)
     ? { product_id: `tier${amount}` }
     : { amount: amount.toFixed(2) }
-  const reply = await payment.api('POST', '/pay/create_wap_order', wanted).catch(() => undefined)
+  const reply = await payment.api('makes', 'POST', '/api/pay/create_wap_order', wanted).catch(() => undefined)
   if (!reply) return notLaunched('network', '创建订单失败：网络错误')
 
   const address = payAddressOf(reply.pay_url)

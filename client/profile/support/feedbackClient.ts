@@ -1,16 +1,17 @@
 import { type FeedbackSubmission, feedbackItemOf } from '../../../contract/account/feedback.ts'
 import { listOf, numberOf, recordOf } from '../../../contract/fields.ts'
-import { once, sendOnce } from '../../shell/requests/requestTable.ts'
+import { once } from '../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../shell/requests/send.ts'
 
 const feedbackClient = {
   mine: once(() => ['GET', '/api/feedback/my']),
   unread: once(() => ['GET', '/api/feedback/unread']),
-  markRead: once(() => ['POST', '/api/feedback/read', {}]),
+  markRead: once(() => ['sets', 'POST', '/api/feedback/read', {}]),
 }
 
 /** Rejects only when no answer came. */
 export async function sendFeedback(submission: FeedbackSubmission) {
-  const response = await sendOnce(['POST', '/api/feedback', submission])
+  const response = await sendOnce(['makes', 'POST', '/api/feedback', submission])
   const reply = recordOf(await response.json().catch(() => undefined))
   return { isAccepted: response.ok && reply.success !== false, reply }
 }

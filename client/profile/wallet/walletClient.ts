@@ -1,6 +1,7 @@
 import { type Fields, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type StarWallet, starWalletOf } from '../../../contract/money/coins.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
+import { buys } from '../../shell/requests/openRequests.ts'
 import { Refusal } from '../../shell/requests/replies.ts'
 import { once } from '../../shell/requests/requestTable.ts'
 
@@ -8,13 +9,8 @@ import { once } from '../../shell/requests/requestTable.ts'
 export const walletClient = {
   wallet: once(() => ['GET', '/api/user/star-wallet']),
   credits: once(() => ['GET', '/api/user/credits']),
-  exchange: once((coins: number) => ['POST', '/api/user/star-exchange', { amount_coin: coins }]),
-  send: once((body: Fields, key: string) => [
-    'POST',
-    '/api/user/star-send',
-    body,
-    { 'Idempotency-Key': key },
-  ]),
+  exchange: once((coins: number) => ['makes', 'POST', '/api/user/star-exchange', { amount_coin: coins }]),
+  send: once((purpose: string, body: Fields) => [buys(purpose), 'POST', '/api/user/star-send', body]),
   agents: once(() => ['GET', '/api/agent/profile/list']),
   characters: once(() => ['GET', '/api/moments/agents']),
 }

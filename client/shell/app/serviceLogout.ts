@@ -1,6 +1,6 @@
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { sleep } from '../../kit/time.ts'
+import { sendOnce } from '../requests/send.ts'
 
 /** Set while the service hasn't heard of a logout: its cookie still opens the account. */
 const UNHEARD = 'rerev_logout_unheard'
@@ -15,7 +15,7 @@ export const forgetLogout = () => deviceStorage.remove(UNHEARD)
 async function tell() {
   try {
     const signal = AbortSignal.timeout(LONGEST_WAIT_MS)
-    const response = await fetch('/api/server/logout', { ...jsonPost({}), signal })
+    const response = await sendOnce(['sets', 'POST', '/api/server/logout', {}], signal)
     if (response.ok) forgetLogout()
   } catch {
     // `finishLogout` makes up for it

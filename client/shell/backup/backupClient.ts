@@ -2,7 +2,7 @@ import { backupPlanOf, cloudListOf, DEVICE_KEY } from '../../../contract/account
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { at, carriedOutAnew, checked, json, slow } from '../requests/requestTable.ts'
+import { at, checked, json, slow } from '../requests/requestTable.ts'
 import { takeRestoredBlocks } from '../stores/blockedCharacters.ts'
 import { storeBackupPassword } from './backupPassword.ts'
 import { exportLocalSettings } from './snapshot.ts'
@@ -30,10 +30,7 @@ function backupReplyOf(reply: unknown) {
 export type BackupReply = ReturnType<typeof backupReplyOf>
 
 /** What is backed up or restored isn't in the body. The service itself sees to it that nothing is paid twice. */
-const write = json(
-  (path: string, body?: object) => ['POST', `/api/backup/${path}`, body, carriedOutAnew()],
-  slow,
-)
+const write = json((path: string, body?: object) => ['sets', 'POST', `/api/backup/${path}`, body], slow)
 const post = async (path: string, body?: object) => backupReplyOf(await write(path, body))
 const list = json(() => ['GET', '/api/backup/cloud-list', undefined, { 'Content-Type': 'application/json' }])
 

@@ -85,7 +85,7 @@ function unitedPet(here: unknown, there: unknown) {
     return textOf(name) !== '' || numberOf(affinity) + numberOf(affinitySnapshot) > 0
   }
   if (isCaredFor(here) || !isCaredFor(there)) return here
-  return { ...recordOf(there), openCharges: {} } // The other device asks for their answers itself
+  return there
 }
 
 const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown, isOwn: boolean) => unknown>> = {

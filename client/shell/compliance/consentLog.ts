@@ -1,6 +1,5 @@
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { authFetch } from '../requests/authFetch.ts'
+import { send } from '../requests/send.ts'
 import { cachedProfile } from '../stores/profileCache.ts'
 import { userStore } from '../stores/userStore.ts'
 
@@ -64,6 +63,6 @@ export function recordConsent(itemKey: string, choice = 'agree'): ConsentRecord 
     one.item_key === itemKey && one.item_version === VERSION && one.signed_at === record.signed_at
   if (!log.some(isSame)) deviceStorage.setJson(KEY, [...log, record].slice(-MOST_KEPT))
   // The local record is the one that counts
-  authFetch('/api/server/consent/log', jsonPost(record), { silent: true }).catch(() => {})
+  send(['makes', 'POST', '/api/server/consent/log', record]).catch(() => {})
   return record
 }

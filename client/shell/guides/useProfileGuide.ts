@@ -18,8 +18,8 @@ const profileClient = {
     (reply) => recordOf(recordOf(reply).profile),
     () => ['GET', '/api/server/profile'],
   ),
-  saveLocal: checked(recordOf, (fields: object) => ['PUT', '/api/user/profile', fields]),
-  saveAccount: checked(recordOf, (fields: object) => ['POST', '/api/server/profile', fields]),
+  saveLocal: checked(recordOf, (fields: object) => ['sets', 'PUT', '/api/user/profile', fields]),
+  saveAccount: checked(recordOf, (fields: object) => ['sets', 'POST', '/api/server/profile', fields]),
 }
 
 /** The form that a new user is offered once. Saved or skipped, it doesn't come again. */

@@ -4,6 +4,7 @@ import { toasts } from '../notices/notices.ts'
 import { logIn, tokenWith } from '../testLogin.ts'
 import { authFetch, requestJson } from './authFetch.ts'
 import { authHeaders, readAuthToken } from './loginTokens.ts'
+import { raw } from './requestTable.ts'
 
 const told: string[] = []
 watch(
@@ -115,10 +116,11 @@ test.each([
 
 test('all attempts of one write carry one key, the next write another', async () => {
   const send = answer(offline(), status(200), status(200))
-  const first = authFetch('/api/chat/ann/send', { method: 'POST', body: '{"message":"嗨"}' })
+  const sendHello = raw(() => ['makes', 'POST', '/api/chat/ann/send', { message: '嗨' }])
+  const first = sendHello()
   await vi.runAllTimersAsync()
   await first
-  await authFetch('/api/chat/ann/send', { method: 'POST', body: '{"message":"嗨"}' })
+  await sendHello()
   const keys = [0, 1, 2].map((call) => headersOf(send, call)['Idempotency-Key'])
   expect(keys[0]).toBeTruthy()
   expect(keys[1]).toBe(keys[0])

@@ -2,9 +2,13 @@ import { showToast } from '../notices/notices.ts'
 import { authHeaders, endRefusedLogin, readAuthToken, refreshAuthToken } from './loginTokens.ts'
 import { noteRead } from './noteRead.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
-import { isWrite, writeKey } from './writeKeys.ts'
 
-export type RequestOptions = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> }
+type Sent = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> }
+
+/** A write needs the key by which the service knows its repeats: the rows of `requestTable.ts` have one. */
+export type RequestOptions = Sent &
+  ({ method?: 'GET' | 'HEAD' } | { method: WriteMethod; headers: { 'Idempotency-Key': string } })
+export type WriteMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 export interface FetchOptions {
   /** Milliseconds that each attempt may take until the head of the answer is there. */
@@ -22,7 +26,7 @@ export interface FetchOptions {
 const BACK_OFF = 1000
 
 /** Adds the login token to requests for the cloud service, and to no others. */
-export function withCloudAuth(url: unknown, init: RequestOptions = {}): RequestOptions {
+export function withCloudAuth(url: unknown, init: Sent = {}): Sent {
   const token = readAuthToken()
   if (typeof url !== 'string' || !token || !isCloudService(url)) return init
   if (init.headers?.Authorization || init.headers?.authorization) return init
@@ -67,17 +71,12 @@ export async function authFetch(
 ): Promise<Response> {
   const say = silent ? () => {} : showToast
   const isOurs = isLocalService(url) || isCloudService(url)
-  // One key for all attempts: the service may have carried out the one whose answer got lost
-  const keyed =
-    isWrite(init) && isOurs && !init.headers?.['Idempotency-Key']
-      ? { ...init, headers: { ...init.headers, 'Idempotency-Key': writeKey(url, init) } }
-      : init
   let mayRefresh = !noAuthRefresh
   /** Overrides any token in the caller's own headers. */
   let renewed: Record<string, string> = {}
 
   const send = (signal: AbortSignal) => {
-    const options = withCloudAuth(url, keyed)
+    const options = withCloudAuth(url, init)
     const headers = { ...options.headers, ...renewed, 'X-Rerev-Auth-Handled': '1' }
     return fetch(url, { ...options, headers, signal })
   }

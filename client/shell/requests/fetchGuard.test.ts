@@ -48,38 +48,6 @@ test.each([
   expect(expired).toHaveBeenCalledTimes(ends ? 1 : 0)
 })
 
-test('a second tap after a lost answer repeats the same write; after an answer it is a new one', async () => {
-  const keys: (string | null)[] = []
-  const outcomes = [false, true, true]
-  const send = globalFetchPatch(async (_input, init) => {
-    keys.push(new Headers(init?.headers).get('Idempotency-Key'))
-    if (!outcomes.shift()) throw new TypeError('Failed to fetch')
-    return new Response('{}')
-  })
-  const pay = () => send('/api/shop/buy', { method: 'POST', body: '{"item":3}' })
-  await expect(pay()).rejects.toThrow('Failed to fetch')
-  await pay()
-  await pay()
-  expect(keys[0]).toBeTruthy()
-  expect(keys[1]).toBe(keys[0])
-  expect(keys[2]).not.toBe(keys[0])
-})
-
-test('on, off and on again are three separate writes, even if the first got no answer', async () => {
-  const keys: (string | null)[] = []
-  const send = globalFetchPatch(async (_input, init) => {
-    keys.push(new Headers(init?.headers).get('Idempotency-Key'))
-    if (keys.length === 1) throw new TypeError('Failed to fetch')
-    return new Response('{}')
-  })
-  const set = (auto_read: boolean) =>
-    send('/api/chat/ann/auto-read', { method: 'POST', body: JSON.stringify({ auto_read }) })
-  await expect(set(true)).rejects.toThrow('Failed to fetch')
-  await set(false)
-  await set(true)
-  expect(new Set(keys).size).toBe(3)
-})
-
 test('a read that runs out of time counts as not loaded, one that its screen withdrew does not', async () => {
   vi.stubGlobal('fetch', globalFetchPatch(silent))
   const leaving = new AbortController()

@@ -1,7 +1,8 @@
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { HOUR_MS } from '../../kit/time.ts'
+import { HOUR_MS, localDate } from '../../kit/time.ts'
+import type { Purchase } from './writeKeys.ts'
 
 interface OpenRequest {
   about: string
@@ -47,11 +48,27 @@ export const openRequests = {
     }
     return key
   },
+  /** False for one that lasts only as long as the page, since the device has no room. */
+  isStored: (purpose: string) => !unstored.has(purpose),
   close(purpose: string) {
     unstored.delete(purpose)
     deviceStorage.remove(storedAs(purpose))
   },
 }
+
+/**
+ * What the row of a purchase says it does. The same is bought as long as `about` is the same, which is the body unless it is
+ * given. `isKept`: the answer alone holds what was bought, and the caller closes the purchase once that is in its place.
+ */
+export const buys = (purpose: string, { about = '', isKept = false } = {}): Purchase => ({
+  keyFor: (asked) => openRequests.open(purpose, about || asked),
+  answered: () => {
+    if (!isKept) openRequests.close(purpose)
+  },
+})
+
+/** For what can be done once a day, such as a check-in: after midnight it is a new day's, and no repeat of yesterday's. */
+export const onceToday = (purpose: string) => buys(purpose, { about: localDate() })
 
 /** What was asked in a purchase whose answer hasn't come; empty when there is none. */
 export const lostPurchase = (purpose: string) =>

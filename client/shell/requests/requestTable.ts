@@ -1,10 +1,8 @@
 // The rows that a typed client is built from: each turns a description of a request into a method.
 import { recordOf } from '../../../contract/fields.ts'
-import { newKey } from '../../kit/ids.ts'
-import { authFetch, type FetchOptions, type RequestOptions, requestJson } from './authFetch.ts'
+import type { FetchOptions } from './authFetch.ts'
 import { isRefusal, Refusal } from './replies.ts'
-
-type RequestSpec = [method: string, path: string, body?: object, headers?: Record<string, string>]
+import { answerOf, ask, isRead, type RequestSpec, send, sendOnce } from './send.ts'
 
 /** Builds a path with every interpolated value encoded as one segment. */
 export function at(texts: TemplateStringsArray, ...parts: (string | number)[]) {
@@ -24,25 +22,27 @@ export function formOf(name: string, file: Blob, fileName?: string) {
   return form
 }
 
-/**
- * The headers of a write that sets, clears, stops or copies something. Others may have changed it since an answer was
- * lost, so the next tap must do it again and not just get the answer of the first one.
- */
-export const carriedOutAnew = () => ({ 'Idempotency-Key': newKey('w-') })
-
-function initOf([method, , body, headers = {}]: RequestSpec): RequestOptions {
-  if (!body) return { method, headers }
-  if (body instanceof FormData) return { method, headers, body }
-  return { method, headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
+/** The same request with further headers. */
+export function withHeaders(request: RequestSpec, more: Record<string, string>): RequestSpec {
+  if (isRead(request)) {
+    const [method, path, , headers] = request
+    return [method, path, undefined, { ...headers, ...more }]
+  }
+  const [effect, method, path, body, headers] = request
+  return [effect, method, path, body, { ...headers, ...more }]
 }
 
-/** Answers the parsed reply whatever its status, and never toasts: see `judgeReply`. */
-export const json =
+/** A row of `send`. */
+export const raw =
   <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
-  <T = unknown>(...args: Args) => {
-    const request = ask(...args)
-    return requestJson<T>(request[1], initOf(request), options)
-  }
+  (...args: Args) =>
+    send(ask(...args), options)
+
+/** A row of `ask`, which never toasts. */
+export const json =
+  <Args extends unknown[]>(row: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  <T = unknown>(...args: Args) =>
+    ask<T>(row(...args), { ...options, silent: true })
 
 /**
  * Answers what `read` makes of the reply. Rejects with a `Refusal` when the service said no, by its status or in the
@@ -56,38 +56,24 @@ export const checked =
   ) =>
   async (...args: Args): Promise<Reply> => {
     const request = ask(...args)
-    const response = await authFetch(request[1], initOf(request), { ...options, silent: true })
-    const reply: unknown = response.ok ? await response.json() : await response.json().catch(() => undefined)
+    const response = await send(request, { ...options, silent: true })
+    const answer = answerOf(request, response)
+    const reply = await (response.ok ? answer : answer.catch(() => undefined))
     if (!response.ok || isRefusal(reply)) throw new Refusal(reply, response.status)
     return read(reply)
-  }
-
-/** Answers the response itself and never toasts: for streams, and where the status matters. */
-export const raw =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
-  (...args: Args) => {
-    const request = ask(...args)
-    return authFetch(request[1], initOf(request), { silent: true, ...options })
   }
 
 /** Returns the reply as a blob. A refusal is a blob too: only one whose type begins with "audio" is audio. */
 export const audio =
   <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   async (...args: Args) => {
-    const request = ask(...args)
-    const response = await authFetch(request[1], initOf(request), options)
+    const response = await send(ask(...args), { silent: false, ...options })
     return response.blob()
   }
 
-/**
- * One request without repeats or words for the user: for pages that ask again by themselves, and for writes that tell
- * their own failure. A signal of the caller's own replaces the usual time limit.
- */
-export const sendOnce = (request: RequestSpec, signal?: AbortSignal) =>
-  fetch(request[1], { ...initOf(request), signal })
-
 /** The reply's fields, whatever its status. Rejects without an answer or with one that isn't JSON. */
-export const askOnce = async (...request: RequestSpec) => recordOf(await (await sendOnce(request)).json())
+export const askOnce = async (...request: RequestSpec) =>
+  recordOf(await answerOf(request, await sendOnce(request)))
 
 /** Sent once, without repeats. A `timeout` replaces the usual time limit. */
 export const once =
@@ -96,8 +82,9 @@ export const once =
     { timeout }: Pick<FetchOptions, 'timeout'> = {},
   ) =>
   async <T = unknown>(...args: Args): Promise<T> => {
-    const response = await sendOnce(ask(...args), timeout ? AbortSignal.timeout(timeout) : undefined)
-    return response.json()
+    const request = ask(...args)
+    const response = await sendOnce(request, timeout ? AbortSignal.timeout(timeout) : undefined)
+    return (await answerOf(request, response)) as T
   }
 
 /** For calls that wait for a model or upload a file. */

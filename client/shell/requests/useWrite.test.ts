@@ -6,8 +6,8 @@ import { at, checked, json } from './requestTable.ts'
 import { useWrite } from './useWrite.ts'
 
 const client = {
-  checked: checked(recordOf, (id: string) => ['POST', at`/api/notes/${id}`], { retries: 0 }),
-  json: json((id: string) => ['POST', at`/api/notes/${id}`]),
+  checked: checked(recordOf, (id: string) => ['makes', 'POST', at`/api/notes/${id}`], { retries: 0 }),
+  json: json((id: string) => ['makes', 'POST', at`/api/notes/${id}`]),
 }
 
 test.each<[string, keyof typeof client, FakeAnswer, string[]]>([

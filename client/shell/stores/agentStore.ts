@@ -2,10 +2,10 @@ import { reactive } from 'vue'
 import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { recordOf, textsOf } from '../../../contract/fields.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { authFetch, requestJson } from '../requests/authFetch.ts'
-import { carriedOutAnew } from '../requests/requestTable.ts'
+import { ask, send } from '../requests/send.ts'
+import type { Effect } from '../requests/writeKeys.ts'
 import { favoritesStore } from './favourites.ts'
 import { forgetChat } from './forgetChat.ts'
 import { privateChatKey, storedPrivateChats } from './privateChats.ts'
@@ -107,7 +107,7 @@ async function moveLegacyAgents(starters: Agent[], isOutdated: () => boolean) {
   console.info('agentStore: 迁移旧版智能体', own.length)
   for (const agent of own) {
     if (isOutdated()) return
-    await post('save', { agent }).catch(() => {}) // It stays in the old list
+    await post('makes', 'save', { agent }).catch(() => {}) // It stays in the old list
   }
   console.info('agentStore: 迁移完成')
 }
@@ -122,7 +122,7 @@ async function skillSlugs(): Promise<Set<string>> {
 
 async function saveAgent(agent: Agent): Promise<AgentReply> {
   const saver = owner
-  const reply = await post('save', { agent }).catch((failure) => {
+  const reply = await post('makes', 'save', { agent }).catch((failure) => {
     console.error('agentStore: 保存智能体失败', failure)
     throw failure
   })
@@ -146,7 +146,7 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
     if (!stored || asker !== owner)
       return { status: 'error', error: state.loaded ? '没有找到这个角色' : undefined }
     const agent = { ...stored, ...fields, id: stored.id }
-    const reply = await post('save', { agent, changed: Object.keys(fields) }, carriedOutAnew())
+    const reply = await post('sets', 'save', { agent, changed: Object.keys(fields) })
     const shown = agentStore.getAgentById(id)
     if (reply.status === 'ok' && asker === owner && shown)
       state.agents[state.agents.indexOf(shown)] = { ...shown, ...fields, id: shown.id }
@@ -159,7 +159,7 @@ function patchAgent(id: string | number, fields: Partial<Agent>): Promise<AgentR
 
 async function deleteAgent(id: string): Promise<AgentReply> {
   const listed = agentStore.getAgentById(id)
-  const reply = await post('delete', { agentId: id }).catch(async (failure) => {
+  const reply = await post('makes', 'delete', { agentId: id }).catch(async (failure) => {
     console.error('agentStore: 删除智能体失败', failure)
     await loadAgents(true)
     if (!listed || agentStore.getAgentById(id)) throw failure
@@ -192,7 +192,7 @@ function forgetAgent(id: string) {
  */
 export async function askDeleted(ids: string[]) {
   if (ids.length === 0) return {}
-  const response = await authFetch('/api/agent/profile/deleted', jsonPost({ ids }), { silent: true })
+  const response = await send(['makes', 'POST', '/api/agent/profile/deleted', { ids }])
   return response.status === 404 ? {} : recordOf(await response.json())
 }
 
@@ -203,9 +203,8 @@ async function forgetDeleted(isOutdated: () => boolean) {
   if (!isOutdated()) textsOf(deleted).forEach(forgetAgent)
 }
 
-async function post(action: 'save' | 'delete', body: object, headers = {}): Promise<AgentReply> {
-  const reply = await requestJson<AgentReply | null>(`/api/agent/profile/${action}`, jsonPost(body, headers))
-  return reply ?? {}
+async function post(effect: Effect, action: 'save' | 'delete', body: object): Promise<AgentReply> {
+  return (await ask<AgentReply | null>([effect, 'POST', `/api/agent/profile/${action}`, body])) ?? {}
 }
 
 /** Another account has taken over. */

@@ -3,7 +3,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
 import { requestJson } from '../requests/authFetch.ts'
 import { judgeReply, Refusal } from '../requests/replies.ts'
-import { carriedOutAnew, raw } from '../requests/requestTable.ts'
+import { raw } from '../requests/requestTable.ts'
 
 const KEY = 'rerev_auto_read_agents'
 
@@ -33,12 +33,12 @@ const pathOf = (id: string) => `/api/chat/${encodeURIComponent(id)}/auto-read`
 /** One after another: an "on" that is sent again must not overtake the "off" that followed it. */
 let lastSync: Promise<unknown> = Promise.resolve()
 
-const report = raw((id: string, auto_read: boolean) => ['POST', pathOf(id), { auto_read }, carriedOutAnew()])
+const report = raw((id: string, auto_read: boolean) => ['sets', 'POST', pathOf(id), { auto_read }])
 
 async function tell(id: string, on: boolean) {
   const response = await report(id, on)
   if (response.status === 404) return // The character is known to this device alone, and so is its switch
-  const reply: unknown = await response.json().catch(() => ({}))
+  const reply: unknown = await response.json()
   if (!response.ok || !judgeReply(reply, '').done) throw new Refusal(reply, response.status)
 }
 

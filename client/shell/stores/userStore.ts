@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
-import { authFetch, type RequestOptions, requestJson } from '../requests/authFetch.ts'
+import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { authHeaders } from '../requests/loginTokens.ts'
+import { send } from '../requests/send.ts'
 import { cachedFetch, cacheGet, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */
@@ -90,13 +90,11 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
   }
   if (avatarUrl) userStore.avatarUrl = avatarUrl
 
-  tell('/api/user/switch-account', jsonPost({ username: loggedIn ? identity : '' }))
-  if (loggedIn && identity) tell('/api/user/key-status')
+  const username = loggedIn ? identity : ''
+  // Nobody waits for either
+  send(['sets', 'POST', '/api/user/switch-account', { username }]).catch(() => {})
+  if (username) send(['GET', '/api/user/key-status']).catch(() => {})
 }
-
-/** Fire and forget. */
-const tell = (path: string, init?: RequestOptions) =>
-  void authFetch(path, init, { silent: true }).catch(() => {})
 
 /** Loads the current user from the service. Null when the request failed. */
 export async function loadStartupData(): Promise<Record<string, unknown> | null> {

@@ -3,11 +3,14 @@
 import { updateCheckResultOf } from '../../../contract/account/updates.ts'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { callNative } from '../native/nativeBridge.ts'
-import { sendOnce } from '../requests/requestTable.ts'
+import { sendOnce } from '../requests/send.ts'
 
 export async function askForUpdate(signal?: AbortSignal) {
   const { version, update_url } = recordOf(await (await sendOnce(['GET', '/api/app/version'], signal)).json())
-  const response = await sendOnce(['POST', '/api/app/check-update', { check_url: update_url }], signal)
+  const response = await sendOnce(
+    ['makes', 'POST', '/api/app/check-update', { check_url: update_url }],
+    signal,
+  )
   return { installed: textOf(version), result: updateCheckResultOf(await response.json()) }
 }
 

@@ -1,12 +1,12 @@
 import { type FrontendManifest, frontendManifestOf } from '../../../contract/account/updates.ts'
 import { numberOf, optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { jsonPost } from '../../kit/jsonPost.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { showToast } from '../notices/notices.ts'
-import { requestJson } from '../requests/authFetch.ts'
-import { askOnce, slow } from '../requests/requestTable.ts'
+import { askOnce, json, slow } from '../requests/requestTable.ts'
 import { updateState } from './updateState.ts'
+
+const update = json((manifest: object) => ['sets', 'POST', '/api/frontend/update', manifest], slow)
 
 const LAST_CHECK = 'frontend_update_check_ts'
 
@@ -30,9 +30,7 @@ export async function applyFrontendUpdate({
   checksum,
 }: FrontendManifest): Promise<string | undefined> {
   try {
-    const { status, error } = recordOf(
-      await requestJson('/api/frontend/update', jsonPost({ download_url, checksum }), slow),
-    )
+    const { status, error } = recordOf(await update({ download_url, checksum }))
     if (status !== 'ok') return optionalText(error) ?? '更新失败'
   } catch (failure) {
     return `网络错误: ${failure instanceof Error ? failure.message : String(failure)}`

@@ -1,5 +1,7 @@
 // The requests of the story plaza. Writes are sent once: they create, or wait for a model.
+
 import { fieldsOf, listOf, optionalText, recordOf } from '../../../contract/fields.ts'
+import { buys } from '../../shell/requests/openRequests.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
 import { storyOf } from '../records.ts'
 import { slowOnce, storyPath } from '../storyClient.ts'
@@ -22,17 +24,23 @@ export const plazaClient = {
   ),
   take: checked(
     (reply) => ({ story: storyOf(recordOf(reply).story), warning: optionalText(recordOf(reply).warning) }),
-    (id: string) => ['POST', at`/api/story/plaza/${id}/take`],
+    (id: string) => ['makes', 'POST', at`/api/story/plaza/${id}/take`],
     slowOnce,
   ),
   parse: checked(
     (reply) => ({ parsed: recordOf(recordOf(reply).parsed), ai: recordOf(reply).ai === true }),
-    (story: { kind: string; title: string; text: string }) => ['POST', '/api/story/plaza/parse', story],
+    (story: { kind: string; title: string; text: string }) => [
+      'makes',
+      'POST',
+      '/api/story/plaza/parse',
+      story,
+    ],
     slowOnce,
   ),
   upload: checked(
     (reply) => uploadBook(recordOf(reply).item),
-    (story: object, key: string) => ['POST', '/api/story/plaza/upload', story, { 'Idempotency-Key': key }],
+    // Nobody can take a single book down again, so one whose answer was lost stays the same, however late it is sent
+    (story: object) => [buys('story-book'), 'POST', '/api/story/plaza/upload', story],
     slowOnce,
   ),
 }

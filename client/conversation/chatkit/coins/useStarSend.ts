@@ -49,15 +49,13 @@ export function useStarSend(target: { kind: StarSendKind; agentId: string; showC
 
   /** Answers the text of a refusal. */
   async function post(body: Fields, coins: number): Promise<string | undefined> {
-    const form = JSON.stringify(body)
     // A repeat is not topped up: the wallet may be short only because the first try went through
-    if (openRequests.find(purpose)?.about !== form) {
+    if (openRequests.find(purpose)?.about !== JSON.stringify(body)) {
       const refusal = await topUp(coins)
       if (refusal) return refusal
     }
     try {
-      const reply = recordOf(await walletClient.send(body, openRequests.open(purpose, form)))
-      openRequests.close(purpose)
+      const reply = recordOf(await walletClient.send(purpose, body))
       if (reply.success !== true) return textOf(reply.error) || '发送失败'
     } catch {
       return `网络错误，${MAYBE_PAID}`

@@ -1,5 +1,5 @@
 import { type Fields, recordOf } from '../../../../contract/fields.ts'
-import { lostPurchase, openRequests } from '../../../shell/requests/openRequests.ts'
+import { buys, lostPurchase, openRequests } from '../../../shell/requests/openRequests.ts'
 import { at, raw } from '../../../shell/requests/requestTable.ts'
 
 /** A body that isn't JSON, such as a gateway's error page, becomes a refusal that quotes it. */
@@ -16,12 +16,7 @@ async function replyOf(request: Promise<Response>, onAnswer = () => {}): Promise
 }
 
 const get = raw((path: string) => ['GET', path])
-const post = raw((path: string, body: Fields, key: string) => [
-  'POST',
-  path,
-  body,
-  { 'Idempotency-Key': key },
-])
+const post = raw((purpose: string, path: string, body: Fields) => [buys(purpose), 'POST', path, body])
 
 const GIFT = '/api/gift/send'
 const ORDER = '/api/shop/order'
@@ -38,8 +33,7 @@ function purchase(path: string) {
     const agreed = { ...body, confirm: true }
     const lost = openRequests.find(purpose)?.about
     const sent = [body, agreed].find((one) => JSON.stringify(one) === lost) ?? (mayExchange ? agreed : body)
-    const key = openRequests.open(purpose, JSON.stringify(sent))
-    return replyOf(post(path, sent, key), () => openRequests.close(purpose))
+    return replyOf(post(purpose, path, sent), () => openRequests.close(purpose))
   }
 }
 

@@ -1,15 +1,16 @@
 import { recordOf } from '../../../../contract/fields.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { failureText, Refusal } from '../../../shell/requests/replies.ts'
-import { carriedOutAnew, checked } from '../../../shell/requests/requestTable.ts'
+import { checked } from '../../../shell/requests/requestTable.ts'
 
 const safetyClient = {
   report: checked(recordOf, (content: string) => [
+    'makes',
     'POST',
     '/api/safety/report',
     { content, reason: 'AI回复不当' },
   ]),
-  appeal: checked(recordOf, () => ['POST', '/api/safety/appeal', undefined, carriedOutAnew()]),
+  appeal: checked(recordOf, () => ['sets', 'POST', '/api/safety/appeal']),
 }
 
 const textFor = (failure: unknown, refused: string) =>

@@ -62,6 +62,7 @@ export const stickerClient = {
     () => ['GET', '/api/market/recent'],
   ),
   noteUse: checked(recordOf, ({ packId, stickerId }: MarketSticker) => [
+    'makes',
     'POST',
     '/api/market/recent',
     { packId, stickerId },
@@ -73,10 +74,10 @@ export const stickerClient = {
   ),
   upload: checked(
     (reply) => ({ accepted: listOf(recordOf(reply).accepted, stickerOf), reasons: reasonsOf(reply) }),
-    (form: FormData) => ['POST', '/api/stickers/upload', form],
+    (form: FormData) => ['makes', 'POST', '/api/stickers/upload', form],
     slow,
   ),
-  remove: checked(recordOf, (id: string) => ['DELETE', at`/api/stickers/${id}`]),
+  remove: checked(recordOf, (id: string) => ['makes', 'DELETE', at`/api/stickers/${id}`]),
 }
 
 /** The picker shows what it has and never an error. */

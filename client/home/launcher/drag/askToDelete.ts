@@ -1,7 +1,6 @@
-import { jsonPost } from '../../../kit/jsonPost.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { askConfirm } from '../../../shell/notices/notices.ts'
-import { requestJson } from '../../../shell/requests/authFetch.ts'
+import { send } from '../../../shell/requests/send.ts'
 import { launcherApp } from '../../apps/launcherApps.ts'
 import { photoKey } from '../../widgets/photoKey.ts'
 import { dissolveFolder, folderName, isGame, type Layout } from '../layout/folders.ts'
@@ -37,5 +36,5 @@ export async function askToDelete(launcher: Launcher, id: string) {
   if (!isGame(asked.appKey)) return
   const game_id = asked.appKey?.slice('game:'.length)
   // The icon is gone either way; the game centre shows what is still installed
-  requestJson('/api/games/delete', jsonPost({ game_id })).catch(() => {})
+  send(['sets', 'POST', '/api/games/delete', { game_id }]).catch(() => {})
 }

@@ -6,10 +6,10 @@ import {
   USER,
 } from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
-import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import { buys, openRequests } from '../../../shell/requests/openRequests.ts'
 import { perhapsPublicText, Refusal, refusalText } from '../../../shell/requests/replies.ts'
 import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
@@ -35,6 +35,8 @@ async function withinUploadLimit(files: File[]): Promise<Blob[]> {
   return scaled
 }
 
+const POST = 'moment-post'
+
 /** One new post, from the opening of the composer until it is sent or dropped. */
 export function useComposer() {
   const text = ref('')
@@ -43,11 +45,12 @@ export function useComposer() {
   const { write, isBusy: isPosting } = useWrite()
 
   /** A post whose answer was lost isn't published a second time, unless it was changed meanwhile. */
-  let key = newKey('post-')
-  const renewKey = () => {
-    key = newKey('post-')
+  let edits = 0
+  const countEdit = () => {
+    edits++
   }
-  watch([text, pictures, () => ({ ...audience })], renewKey, { flush: 'sync' })
+  watch([text, pictures, () => ({ ...audience })], countEdit, { flush: 'sync' })
+  openRequests.close(POST)
 
   const hasRoom = computed(() => pictures.value.length < momentLimits.pictures)
   const isEmpty = computed(() => !text.value.trim() && pictures.value.length === 0)
@@ -95,7 +98,7 @@ export function useComposer() {
     return found !== undefined
   }
   /** What others may see although no answer came. */
-  let lost: { content: string; visibility: MomentVisibility; key: string } | undefined
+  let lost: { content: string; visibility: MomentVisibility; edits: number } | undefined
   let isEarlierOut = false
 
   async function publish() {
@@ -108,15 +111,16 @@ export function useComposer() {
       userName: userStore.username,
     }
     const isPrivate = draft.visibility === 'only_user'
-    const sentKey = key
+    const publishing = buys(POST, { about: String(edits) })
+    const sentAfter = edits
     const isPublished = await write(
       async () => {
         const files = await withinUploadLimit(pictures.value.map(({ file }) => file))
-        if (lost && lost.key !== sentKey && (await isOut(lost))) isEarlierOut = true
-        await sentSurely(momentsClient.publish(draft, files, sentKey), () => isOut(draft))
+        if (lost && lost.edits !== sentAfter && (await isOut(lost))) isEarlierOut = true
+        await sentSurely(momentsClient.publish(publishing, draft, files), () => isOut(draft))
       },
       (failure) => {
-        if (!isPrivate && !(failure instanceof Refusal)) lost = { ...draft, key: sentKey }
+        if (!isPrivate && !(failure instanceof Refusal)) lost = { ...draft, edits: sentAfter }
         // The user must not take it for unseen while the characters already read it
         const maybePublic = isPrivate ? undefined : perhapsPublicText(failure)
         showToast(maybePublic ?? refusalText(failure, '发布失败'), 'error')

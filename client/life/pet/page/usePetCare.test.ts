@@ -53,7 +53,7 @@ test('a full device keeps no new name and no food, and says so before anything i
   expect(setPetName('小黑')).toBe(false)
   expect(toasts.value.map(({ text }) => text)).toEqual(['本机存储空间不足，刚才的更改没有保存'])
   await care.feedFood(tea)
-  expect([petState.satiety, petState.openCharges, service.sent(DEDUCT)]).toEqual([70, {}, []])
+  expect([petState.satiety, service.sent(DEDUCT)]).toEqual([70, []])
   toasts.value = []
   recordIdle() // Runs at every tap
   expect(toasts.value).toEqual([])
@@ -75,7 +75,7 @@ test('a revival whose answer was lost is not paid again after a reload; the next
   await first.wait(5000)
   expect(first.care.deathNote.value).toContain('可能已经付了')
   loadPetState()
-  const { care, service } = await open({}, 20) // The first one was taken
+  const { care, service } = await open(dead, 20) // The first one was taken
   expect(care.deathNote.value).toContain('上一笔没有收到结果')
   await care.buyRevival()
   Object.assign(petState, dead)

@@ -2,18 +2,16 @@
 import { computed, ref, watch } from 'vue'
 import { deductReplyOf } from '../../../../contract/money/moneyReplies.ts'
 import { anyOf } from '../../../kit/chance.ts'
-import { jsonPost } from '../../../kit/jsonPost.ts'
 import { useEvery } from '../../../kit/useEvery.ts'
 import { useTimeout } from '../../../kit/useTimeout.ts'
-import { requestJson } from '../../../shell/requests/authFetch.ts'
-import { LOST_PURCHASE, MAYBE_PAID } from '../../../shell/requests/openRequests.ts'
+import { tellOfLostChange } from '../../../shell/notices/lostChanges.ts'
+import { buys, LOST_PURCHASE, MAYBE_PAID, openRequests } from '../../../shell/requests/openRequests.ts'
+import { json } from '../../../shell/requests/requestTable.ts'
 import { reloadCredits, userStore } from '../../../shell/stores/userStore.ts'
 import { rewindPet } from '../petCore.ts'
 import {
   adoptNewPet,
-  closeCharge,
   feed,
-  openCharge,
   PET_COST,
   PET_TUNING,
   petSay,
@@ -29,6 +27,15 @@ const TOO_FULL = '吃不下了，再吃要撑坏啦~'
 const REVIVAL = '桌宠复活卡'
 
 const LONG_NOTE_MS = 8000
+
+const purposeOf = (note: string) => `pet_${note}`
+
+const deduct = json((purpose: string, amount: number, note: string) => [
+  buys(purpose, { about: note }),
+  'POST',
+  '/api/user/credits/deduct',
+  { amount, note },
+])
 
 type Tell = (text: string, ms?: number) => void
 
@@ -55,18 +62,19 @@ export function usePetCare() {
 
   /** A charge without an answer may have been taken already, so the service decides. */
   const isShort = (price: number, note: string) =>
-    !petState.openCharges[note] && !canAfford(userStore.credits, price)
+    !openRequests.find(purposeOf(note)) && !canAfford(userStore.credits, price)
 
   /** One charge at a time. `deliver` runs once the credits are taken, also when the page was left meanwhile. */
   async function charge(amount: number, note: string, tell: Tell, deliver: () => void) {
-    const key = openCharge(note)
-    if (!key) return
+    const purpose = purposeOf(note)
+    openRequests.open(purpose, note)
+    if (!openRequests.isStored(purpose)) {
+      openRequests.close(purpose)
+      return tellOfLostChange() // Nor would there be room for what is bought
+    }
     isCharging.value = true
     try {
-      const request = jsonPost({ amount, note })
-      const headers = { ...request.headers, 'Idempotency-Key': key }
-      const reply = deductReplyOf(await requestJson('/api/user/credits/deduct', { ...request, headers }))
-      closeCharge(note)
+      const reply = deductReplyOf(await deduct(purpose, amount, note))
       if (!reply.ok) return tell(reply.error ?? '扣积分失败')
       userStore.credits = reply.credits ?? userStore.credits
       deliver()
@@ -148,7 +156,7 @@ export function usePetCare() {
     isDeathOpen.value = true
     isRevivedHere.value = false
     isRewound.value = false
-    if (petState.openCharges[REVIVAL]) noteInDialog(LOST_PURCHASE, LONG_NOTE_MS)
+    if (openRequests.find(purposeOf(REVIVAL))) noteInDialog(LOST_PURCHASE, LONG_NOTE_MS)
   }
 
   function settle() {

@@ -8,7 +8,8 @@ import { type Fields, idOf, recordOf } from '../../../../contract/fields.ts'
 import { readDataLines } from '../../../kit/dataLines.ts'
 import { newKey } from '../../../kit/ids.ts'
 import { privateChatClient } from '../../../private_chat/privateChatClient.ts'
-import { at, sendOnce } from '../../../shell/requests/requestTable.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../../shell/requests/send.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { musicFailureText, NO_ANSWER } from './chatTexts.ts'
@@ -52,7 +53,10 @@ function spoken(answer: string) {
 export async function sendSkillChat(turn: Turn) {
   if (!turn.characterId) throw new ChatFailure('没找到这个角色')
   const request = { ...commonFields(turn), search: false }
-  const response = await sendOnce(['POST', at`/api/chat/${turn.characterId}/send`, request], turn.signal)
+  const response = await sendOnce(
+    ['makes', 'POST', at`/api/chat/${turn.characterId}/send`, request],
+    turn.signal,
+  )
   const body = await bodyOf(response)
   if (!response.ok || (body.error && !body.reply)) throw refusalFrom(body)
   return spoken(idOf(body.reply || body.content))

@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import { LONGEST_VOICE_NAME } from '../../../../contract/chat/publicVoice.ts'
 import { isLongText, useUnsaved } from '../../../kit/unsaved.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'
+import { buys, NOT_PAID_TWICE, openRequests } from '../../../shell/requests/openRequests.ts'
 import { Refusal } from '../../../shell/requests/replies.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
 import { ttsCachePut } from '../../../shell/stores/speechCache.ts'
@@ -60,7 +60,7 @@ export function useDesign(shelf: Shelf, catalogue: Catalogue) {
     if (!desc) return showToast('先输入你想要的声音（大白话就行）', 'error')
     await optimizing.write(
       async () => {
-        const rewritten = await studioClient.optimize(desc, openRequests.open(REWRITING, desc))
+        const rewritten = await studioClient.optimize(desc, buys(REWRITING, { about: desc, isKept: true }))
         if (catalogue.isClosed()) return // It is asked for again on the next visit
         openRequests.close(REWRITING)
         hint.value = ''

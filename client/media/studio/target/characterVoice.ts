@@ -3,7 +3,8 @@ import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { isRefusal, judgeReply, Refusal } from '../../../shell/requests/replies.ts'
-import { at, carriedOutAnew, sendOnce } from '../../../shell/requests/requestTable.ts'
+import { at } from '../../../shell/requests/requestTable.ts'
+import { sendOnce } from '../../../shell/requests/send.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { findSpeaker } from '../../voice/speakerVoice.ts'
 
@@ -37,8 +38,8 @@ export async function skillVoiceId(key: string) {
 
 /** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
-  const response = await sendOnce(['PATCH', at`/api/skills/${key}`, { voice }, carriedOutAnew()])
-  const reply: unknown = await response.json().catch(() => undefined)
+  const response = await sendOnce(['sets', 'PATCH', at`/api/skills/${key}`, { voice }])
+  const reply: unknown = await response.json()
   if (response.status === 410) throw new Refusal(reply, response.status)
   return response.ok && !isRefusal(reply)
 }

@@ -6,7 +6,6 @@ import {
   tooShortToParse,
   uploadProblem,
 } from '../../../../contract/play/storyPlaza.ts'
-import { newKey } from '../../../kit/ids.ts'
 import { isLongText } from '../../../kit/unsaved.ts'
 import { useLatest } from '../../../kit/useLatest.ts'
 import { askConfirm, showToast } from '../../../shell/notices/notices.ts'
@@ -42,8 +41,6 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
     pulling: false,
   })
   const isStillOpen = useLatest().begin()
-  /** Nobody can take a single book down again, so one whose answer was lost stays the same, however late it is sent. */
-  let sent = { book: '', key: '' }
   const listLoads = useLatest()
 
   async function pickBlankCover(file: File) {
@@ -114,10 +111,8 @@ export function useBlankBook(form: BlankBookForm, saved: (book: ShelfBook) => vo
     if (!(await askConfirm(...askPublic)) || form.saving) return
     const notSaved = '书架没存上，再试一次'
     form.saving = true
-    const whole = JSON.stringify(upload)
-    if (sent.book !== whole) sent = { book: whole, key: newKey('book-') }
     try {
-      const book = await plazaClient.upload(upload, sent.key)
+      const book = await plazaClient.upload(upload)
       if (!book) return showToast(notSaved, 'error')
       saved(book)
       showToast(`《${book.title}》已经放进${shelfName(book.kind)}这一排的最前面`, 'success')
