@@ -26,7 +26,7 @@ export function useBigEventDecision(character: () => string, decided: () => void
     if (isDeciding.value || !id) return
     isDeciding.value = true
     try {
-      const response = await send(['makes', 'POST', at`/api/agent/life/${id}/big-events/${step}`, body])
+      const response = await send(['makes', 'POST', `${at`/api/agent/life/${id}`}/big-events/${step}`, body])
       const reply = (await response.json().catch(() => null)) as Reply | null
       if (!response.ok || reply?.success !== true) {
         showToast(reply?.error || texts[step].refused, 'error')
