@@ -8,8 +8,6 @@ export interface ChatEntry extends SkillMessage {
   /** The request that sends it is still pending. */
   _isSending?: boolean
   _failed?: boolean
-  /** Under which the device keeps it until the service has it. */
-  _unsentId?: string
   _retryable?: boolean
   /** The transcript of a voice message is shown. */
   _showText?: boolean

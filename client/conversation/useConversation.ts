@@ -19,7 +19,7 @@ import { useChatBackground } from './chatLook.ts'
 import { useComposer } from './composer/useComposer.ts'
 import { mergeHistory } from './exchange/history.ts'
 import { liftImageMarkup } from './exchange/replyText.ts'
-import { dropUnsent, unsentEntries } from './exchange/unsent.ts'
+import { unsentEntries } from './exchange/unsent.ts'
 import { useFirstWords } from './exchange/useFirstWords.ts'
 import { useOlderMessages } from './exchange/useOlderMessages.ts'
 import { usePendingReply } from './exchange/usePendingReply.ts'
@@ -62,7 +62,6 @@ export function useConversation(slug: string) {
       chat.historyList.value = history
       const unsent = unsentEntries(slug, chat.messages.value)
       chat.replace(mergeHistory([...chat.messages.value, ...unsent], history.map(liftImageMarkup)))
-      dropUnsent(slug, ...unsent.filter(({ _isLocal }) => !_isLocal)) // They did arrive
       chat.pendingText.value = ''
     }
     resetPaging()

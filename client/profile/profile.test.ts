@@ -20,8 +20,10 @@ test('a nickname saved after a failed load blanks nothing, and the cached phone 
   const { state, toasts } = await mountComposable(useProfile)
   cachePut('user_profile', { phone: '137', bio: '旧' })
   await state.saveProfile({ name: '小雨' })
-  expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '小雨' }])
-  expect(service.bodies('POST /api/server/profile')).toEqual([{ nickname: '小雨', name: '小雨' }])
+  expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '小雨', changed: ['name'] }])
+  expect(service.bodies('POST /api/server/profile')).toEqual([
+    { nickname: '小雨', name: '小雨', changed: ['name'] },
+  ])
   expect(cacheGet('user_profile')).toEqual({ phone: '137', bio: '旧', name: '小雨', nickname: '小雨' })
   expect(toasts()).toEqual(['已保存'])
 })
@@ -36,6 +38,8 @@ test('the local record wins over the mirror; a refused save or upload is told as
   const { state, toasts } = await mountComposable(useProfile)
   expect([state.displayName.value, state.form.age, state.avatarPicture.value]).toEqual(['未命名', 20, ''])
   await state.saveProfile({ bio: '你好' })
+  const whole = { name: '', gender: '', avatar: '🐱', bio: '你好', age: 20, birthday: '' }
+  expect(service.bodies('PUT /api/user/profile')).toEqual([{ ...whole, changed: ['bio'] }])
   await state.uploadUserAvatar(new File(['x'], 'a.png'))
   expect(toasts()).toEqual(['保存失败，请稍后再试', '头像上传失败'])
   expect(state.form.avatar).toBe('🐱')
@@ -46,7 +50,10 @@ test('a change that comes during a save is saved after it', async () => {
   const service = fakeService({ 'PUT /api/user/profile': { success: true } })
   const { state } = await mountComposable(useProfile)
   await Promise.all([state.saveProfile({ name: '小雨' }), state.saveProfile({ avatar: '__img__' })])
-  expect(service.bodies('PUT /api/user/profile')).toEqual([{ name: '小雨' }, { avatar: '__img__' }])
+  expect(service.bodies('PUT /api/user/profile')).toEqual([
+    { name: '小雨', changed: ['name'] },
+    { avatar: '__img__', changed: ['avatar'] },
+  ])
 })
 
 test.each([

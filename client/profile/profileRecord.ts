@@ -8,10 +8,13 @@ export type ProfileForm = Omit<LocalUserProfile, 'credits'>
 
 export type ProfileChange = Partial<Omit<ProfileForm, 'created_at'>>
 
+/** `changed` names what the user has changed here, so that the service can keep what another device has changed. */
+type SavedProfile = ProfileChange & { changed?: string[] }
+
 export const profileClient = {
   readMirror: once(() => ['GET', '/api/server/profile']),
   saveMirror: once((fields: object) => ['sets', 'POST', '/api/server/profile', fields]),
-  save: checked(recordOf, (fields: ProfileChange) => ['sets', 'PUT', '/api/user/profile', fields]),
+  save: checked(recordOf, (fields: SavedProfile) => ['sets', 'PUT', '/api/user/profile', fields]),
 }
 
 const textFields = ['name', 'gender', 'avatar', 'bio', 'birthday', 'created_at'] as const

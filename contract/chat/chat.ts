@@ -65,7 +65,7 @@ export interface SkillMessage {
   replyTo?: { role: string; content: string }
   edited?: boolean
   liked?: boolean
-  /** The `client_msg_id` of the send that brought it; the service knows it for a day. */
+  /** The `client_msg_id` of the send that brought it; older services don't tell it. */
   client_msg_id?: string
 }
 

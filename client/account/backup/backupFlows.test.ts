@@ -308,6 +308,17 @@ test('a reset takes every chat and what is known of characters off the device, o
 })
 
 test.each([
+  [404, 1, '✅ 已开始下载到「下载」目录'], // A service that asks for nothing writes the file all the same
+  [413, 0, '❌ 文件过大'],
+])("an export whose part of the device's is answered with %i", async (status, files, text) => {
+  const downloadFile = vi.fn<(path: string, name: string) => void>()
+  vi.stubGlobal('AndroidBridge', { downloadFile })
+  fakeService({ 'POST /api/user/export/prepare': refused(status, { error: '文件过大' }) })
+  expect((await exportAllData('')).text).toBe(text)
+  expect(downloadFile).toHaveBeenCalledTimes(files)
+})
+
+test.each([
   [{}, '注销失败，请联系客服', '1'],
   [{ ok: true }, '账号已注销', null],
   [{ ok: true, local_wipe: false }, '账号已注销，但本机数据清除失败：文件被占用', null],

@@ -61,11 +61,17 @@ const ofCharacters = [
 ]
 
 /** The service writes the file, but group chats and more are only on this device. */
-const prepareExport = checked(
+const sendLocalPart = checked(
   recordOf,
   () => ['sets', 'POST', '/api/user/export/prepare', { localstorage: exportLocalSettings() }],
   slow,
 )
+
+/** A service that doesn't ask for the device's part writes the file without it. */
+const prepareExport = () =>
+  sendLocalPart().catch((failure) => {
+    if (!(failure instanceof Refusal && failure.status === 404)) throw failure
+  })
 
 export async function exportAllData(unsupported: string, day = localDate()): Promise<DataOutcome> {
   const bridge = window.AndroidBridge

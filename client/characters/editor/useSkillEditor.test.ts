@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { textsOf } from '../../../contract/fields.ts'
 import { fakeService, heldAnswer, refused } from '../../testing/fakeService.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useSkillEditor } from './useSkillEditor.ts'
@@ -24,7 +25,13 @@ async function openEditor(answers: Parameters<typeof fakeService>[0] = {}) {
     void editor.save()
     await wait(500)
   }
-  return { service, editor, wait, toasts, save, updates: () => service.bodies('PUT /api/skills/:slug') }
+  /** What each update changes. */
+  const updates = () =>
+    service.bodies('PUT /api/skills/:slug').map(({ changed, ...fields }) => {
+      const names = textsOf(changed)
+      return names.length > 0 ? Object.fromEntries(names.map((name) => [name, fields[name]])) : fields
+    })
+  return { service, editor, wait, toasts, save, updates }
 }
 
 test('a character that could not be read is never saved over', async () => {
@@ -33,7 +40,46 @@ test('a character that could not be read is never saved over', async () => {
   expect([editor.slug.value, updates(), toasts()]).toEqual(['a', [], []])
 })
 
-test('a save sends what was changed since the last one, and an unread text only after it was read', async () => {
+test('the basic fields are sent together, and what was read is sent back as it was', async () => {
+  const { service, editor, save } = await openEditor()
+  editor.form.impression = '爱笑'
+  await save()
+  expect(service.bodies('PUT /api/skills/:slug')).toEqual([
+    {
+      name: '小满',
+      gender: '',
+      age: 0,
+      avatar: '满',
+      profile: { occupation: '学徒', tags: ['面包'] },
+      impression: '爱笑',
+      temperature: 1,
+      style_tags: '',
+      boundaries: '',
+      image_sharing: 'passive',
+      changed: ['impression'],
+    },
+  ])
+})
+
+test.each(['name', 'boundaries', 'memory'] as const)(
+  'a character that another device has deleted is told as gone by a save of its %s',
+  async (field) => {
+    const { service, editor, save } = await openEditor()
+    service.answer({ '*/api/skills/*': refused(404, { success: false, error: '没有这个角色' }) })
+    editor.form[field] = '改过的'
+    await save()
+    expect(editor.outcome.value?.text).toBe('保存失败：没有这个角色')
+  },
+)
+
+test('a text that the service leaves out is an empty one', async () => {
+  const { editor, save, updates } = await openEditor({ 'GET */memory': {} })
+  editor.form.memory = '一起看过海'
+  await save()
+  expect([[...editor.unread], updates()]).toEqual([[], [{ memory: '一起看过海' }]])
+})
+
+test('a save changes what was changed since the last one, and an unread text only after it was read', async () => {
   const { service, editor, save, updates, wait } = await openEditor({
     'GET */memory': refused(404, { error: '出错了' }),
   })

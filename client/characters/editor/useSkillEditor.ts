@@ -1,28 +1,38 @@
 import { type InjectionKey, provide, reactive, ref } from 'vue'
 import type { ImageSharing } from '../../../contract/characters/skill.ts'
-import { recordOf } from '../../../contract/fields.ts'
-import { trackEdits } from '../../kit/edits.ts'
+import { recordOf, textOf } from '../../../contract/fields.ts'
+import { copyOf, trackEdits } from '../../kit/edits.ts'
 import { injected } from '../../kit/injected.ts'
 import { mayDiscard, useUnsaved } from '../../kit/unsaved.ts'
 import { useLatest } from '../../kit/useLatest.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { failureText, Refusal } from '../../shell/requests/replies.ts'
+import { failureText, isRefusal, Refusal } from '../../shell/requests/replies.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 import { editorClient } from './editorClient.ts'
-import { emptyForm, fieldsOfMeta, type LongText, longTexts, type SkillForm } from './skillForm.ts'
+import { emptyForm, fieldsOfMeta, type LongText, longTexts, type SkillForm, updateOf } from './skillForm.ts'
 import { useAvatarDraft } from './useAvatarDraft.ts'
 import { useEditorPictures } from './useEditorPictures.ts'
 
 /** The texts of several lines, which keep what was written into them elsewhere. */
 const readers = {
-  boundaries: async (slug: string) => ({
-    content: fieldsOfMeta(await apiClient.getMeta(slug), slug)?.boundaries,
-  }),
+  async boundaries(slug: string) {
+    const meta = recordOf(await apiClient.getMeta(slug))
+    return { ...meta, content: meta.boundaries }
+  },
   persona: apiClient.getPersona,
   memory: apiClient.getMemory,
 }
 type MergedText = keyof typeof readers
+const mergedTexts = Object.keys(readers) as MergedText[]
+type TextMerges = Record<MergedText, (now: string, typed: string) => string>
+
+/** Empty when the character has no such text. */
+async function storedText(slug: string, field: MergedText) {
+  const reply = await readers[field](slug)
+  if (isRefusal(reply)) throw new Refusal(reply)
+  return textOf(recordOf(reply).content)
+}
 
 /** The open character of the editor. The cards of the form get it by `useOpenSkill`. */
 export function useSkillEditor() {
@@ -54,9 +64,9 @@ export function useSkillEditor() {
   async function readLongText(field: LongText) {
     const owner = slug.value
     unread.delete(field)
-    const { content } = recordOf(await readers[field](owner).catch(() => undefined))
+    const text = await storedText(owner, field).catch(() => undefined)
     if (owner !== slug.value) return
-    if (typeof content === 'string') edits.read({ [field]: content })
+    if (text !== undefined) edits.read({ [field]: text })
     else unread.add(field)
   }
 
@@ -85,49 +95,40 @@ export function useSkillEditor() {
     if (!holdsEdits() || (await mayDiscard())) await open(slug.value)
   }
 
-  async function send(owner: string, fields: Partial<SkillForm>, typed = fields) {
+  /** While the editor is open the character learns, the memory page deletes entries, and another device writes. */
+  async function saveChanges(owner: string, typed: Partial<SkillForm>, whole: SkillForm, merge: TextMerges) {
+    const sent = { ...typed }
+    for (const field of mergedTexts) {
+      const text = typed[field]
+      if (text !== undefined) sent[field] = merge[field](await storedText(owner, field), text)
+    }
     try {
-      await editorClient.update(owner, fields)
+      await editorClient.update(owner, updateOf(sent, whole))
     } catch (failure) {
       if (!(failure instanceof Refusal) && owner === slug.value) edits.leftUnanswered(typed)
       throw failure
     }
-  }
-
-  /** While the editor is open the character learns, the memory page deletes entries, and another device writes. */
-  async function saveMergedText(
-    owner: string,
-    field: MergedText,
-    typed: string,
-    merge: ReturnType<typeof edits.lineMerge>,
-  ) {
-    const { content } = recordOf(await readers[field](owner))
-    if (typeof content !== 'string') throw new Error('现在的内容没有读到，请再试一次')
-    const text = merge(content, typed)
-    await send(owner, { [field]: text }, { [field]: typed })
     if (owner !== slug.value) return
-    edits.saved({ [field]: typed })
-    if (form[field] === typed) edits.read({ [field]: text })
+    edits.saved(typed)
+    for (const field of mergedTexts)
+      if (field in typed && form[field] === typed[field]) edits.read({ [field]: sent[field] })
   }
 
   async function save() {
     if (isSaving.value || !edits.isRead('name')) return
-    const owner = slug.value
     // Taken now, since another character may be opened while the requests run
-    const { boundaries, persona, memory, ...fields } = edits.changes()
-    const texts = Object.entries({ boundaries, persona, memory }).flatMap(([name, typed]) => {
-      const field = name as MergedText
-      return typed === undefined ? [] : { field, typed, merge: edits.lineMerge(field) }
-    })
+    const [owner, whole] = [slug.value, copyOf<SkillForm>(form)]
+    const { persona, memory, ...fields } = edits.changes()
+    const merge = Object.fromEntries(
+      mergedTexts.map((field) => [field, edits.lineMerge(field)]),
+    ) as TextMerges
     outcome.value = undefined
     isSaving.value = true
     try {
       await avatar.uploadPending()
-      if (Object.values(fields).some((value) => value !== undefined)) {
-        await send(owner, fields)
-        if (owner === slug.value) edits.saved(fields)
-      }
-      for (const { field, typed, merge } of texts) await saveMergedText(owner, field, typed, merge)
+      if (Object.keys(fields).length > 0) await saveChanges(owner, fields, whole, merge)
+      if (persona !== undefined) await saveChanges(owner, { persona }, whole, merge)
+      if (memory !== undefined) await saveChanges(owner, { memory }, whole, merge)
       if (owner === slug.value) outcome.value = { text: '保存成功', isDone: true }
     } catch (failure) {
       const why = failureText(failure, '网络错误')

@@ -77,7 +77,9 @@ test('one picture of a message goes alone; words and pictures together go after 
   const { chat, left } = await chatWith([message, { ...message, content: '', images: ['/2.png'] }])
   const [words, second] = chat.messages.value as [ChatEntry, ChatEntry]
   await deleteMessage(chat, second)
-  expect(service.bodies('POST */delete')).toEqual([{ ts: message.ts, role: 'user', picture: '/2.png' }])
+  expect(service.bodies('POST */delete/picture')).toEqual([
+    { ts: message.ts, role: 'user', picture: '/2.png' },
+  ])
   expect(left()).toEqual(['看'])
 
   const asked = deleteMessage(chat, words)
@@ -86,13 +88,27 @@ test('one picture of a message goes alone; words and pictures together go after 
   expect(left()).toEqual(['看'])
 })
 
+test('where a service knows no single pictures, nothing goes before a question', async () => {
+  const message = { ...kept('user', '看'), images: ['/1.png'] }
+  const service = fakeService({ 'POST */delete': { success: true } })
+  const { chat, left } = await chatWith([message, { ...message, content: '', images: ['/2.png'] }])
+  for (const isSure of [false, true]) {
+    const asked = deleteMessage(chat, chat.messages.value[1] as ChatEntry)
+    await vi.waitUntil(() => question.show)
+    expect([left(), service.sent('POST */delete')]).toEqual([['看', ''], []])
+    question.answer(isSure)
+    await asked
+  }
+  expect([left(), service.bodies('POST */delete')]).toEqual([[], [{ ts: message.ts, role: 'user' }]])
+})
+
 test.each([
   ['deleting', deleteMessage],
   ['taking back', recallMessage],
 ])(
   '%s a failed message leaves the same words alone that were sent from another device',
   async (_what, takeBack) => {
-    const failed = { ...kept('user', '在吗'), _isLocal: true, _failed: true, _unsentId: 'cv-here' }
+    const failed = { ...kept('user', '在吗'), _isLocal: true, _failed: true, client_msg_id: 'cv-here' }
     const elsewhere = kept('user', '在吗', { client_msg_id: 'cv-phone' })
     const service = fakeService({ 'GET */history': [elsewhere, kept('assistant', '在')], 'POST *': {} })
     const { chat, first, left } = await chatWith([failed])

@@ -1,4 +1,4 @@
-import { parseChatTs, type SkillMessage, skillMessagesOf } from '../../../contract/chat/chat.ts'
+import { parseChatTs, skillMessagesOf } from '../../../contract/chat/chat.ts'
 import { recordOf } from '../../../contract/fields.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
@@ -15,11 +15,17 @@ const RECALL_WITHIN_MS = 120_000
 
 type Chat = Pick<ChatState, 'slug' | 'messages' | 'remove'>
 
-/** With `picture`, only that picture of the message is deleted. */
-const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry, picture?: string) => [
+const postDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry) => [
   'makes',
   'POST',
   at`/api/chat/${slug}/delete`,
+  { ts, role },
+])
+/** A path of its own: a service that can't do it must not delete the whole message instead. */
+const postPictureDelete = checked(recordOf, (slug: string, { ts, role }: ChatEntry, picture: string) => [
+  'makes',
+  'POST',
+  at`/api/chat/${slug}/delete/picture`,
   { ts, role, picture },
 ])
 const postForget = checked(recordOf, (slug: string, text: string, assistant_text: string) => [
@@ -38,12 +44,6 @@ export function canRecall({ ts }: ChatEntry, now = Date.now()) {
 const isSameMessage = (one: ChatEntry, other: ChatEntry) =>
   one === other || (one.ts !== undefined && one.ts === other.ts && one.role === other.role)
 
-/** The same words, sent from another device, are another message. */
-function withoutOthers({ messages }: Chat, history: SkillMessage[]) {
-  const own = new Set(messages.value.map(({ _unsentId }) => _unsentId))
-  return history.filter(({ client_msg_id: id }) => !id || own.has(id))
-}
-
 /** Gives locally added entries the service's timestamps. False when the history couldn't be read. */
 async function learnStamps(chat: Chat) {
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
@@ -52,7 +52,7 @@ async function learnStamps(chat: Chat) {
   const known = new Set(chat.messages.value.filter(({ _isLocal }) => !_isLocal).map(({ ts }) => ts))
   adoptStamps(
     chat.messages.value,
-    withoutOthers(chat, history).filter(({ ts }) => !known.has(ts)),
+    history.filter(({ ts }) => !known.has(ts)),
   )
   return true
 }
@@ -85,21 +85,24 @@ async function deleteEntries(chat: Chat, entries: ChatEntry[], refused: string) 
   return gone
 }
 
+/** False when the service can't delete it alone. */
 async function deletePicture(chat: Chat, message: ChatEntry, picture: string) {
   try {
-    await postDelete(chat.slug, message, picture)
+    await postPictureDelete(chat.slug, message, picture)
     chat.remove(message)
   } catch (failure) {
+    if (failure instanceof Refusal && failure.status === 404) return false
     showToast(failureText(failure, '删除失败'), 'error')
   }
+  return true
 }
 
 /** Each picture of a message has a bubble of its own, except that the first one shares it with the words. */
 export async function deleteMessage(chat: Chat, message: ChatEntry) {
   const bubbles = chat.messages.value.filter((other) => isSameMessage(other, message))
   const [picture, ...others] = message.images ?? []
-  if (picture && !others.length && !message.content && bubbles.length > 1 && !message._isLocal)
-    return deletePicture(chat, message, picture)
+  const isAlone = picture && !others.length && !message.content && bubbles.length > 1 && !message._isLocal
+  if (isAlone && (await deletePicture(chat, message, picture))) return
   const pictures = bubbles.flatMap(({ images = [] }) => images)
   const hasWords = bubbles.some(({ content }) => content.trim())
   if (!(await mayRemove(pictures.length, hasWords))) return
@@ -118,7 +121,7 @@ function repliesTo(messages: ChatEntry[], message: ChatEntry) {
 async function unshownReplies(chat: Chat, message: ChatEntry, shown: ChatEntry[]) {
   if (message.role !== 'user') return []
   const history = skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined)) ?? []
-  adoptStamps(chat.messages.value, withoutOthers(chat, history))
+  adoptStamps(chat.messages.value, history)
   return repliesTo(history, message).filter((reply) => !shown.some((other) => isSameMessage(other, reply)))
 }
 

@@ -14,7 +14,7 @@ function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[
   return history.slice(Math.max(0, history.findIndex(isKnown))).filter((message) => !isKnown(message))
 }
 
-/** The service stores a message soon after it is sent; an older one with the same text is a different message. */
+/** Where a message has no id: an older one with the same text is a different one. */
 const ARRIVES_WITHIN_MS = 10 * 60_000
 
 /**
@@ -28,12 +28,17 @@ export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first
   for (const entry of order) {
     const words = wordsOf(entry)
     const distance = ({ ts }: SkillMessage) => Math.abs(chatTsToMillis(ts) - chatTsToMillis(entry.ts))
+    const isLike = (message: SkillMessage) =>
+      wordsOf(message) === words && (entry === first || distance(message) < ARRIVES_WITHIN_MS)
     const [match] = [...open]
-      .filter((message) => message.ts !== undefined && wordsOf(message) === words)
-      .filter((message) => entry === first || distance(message) < ARRIVES_WITHIN_MS)
+      .filter(({ ts }) => ts !== undefined)
+      .filter((message) =>
+        message.client_msg_id ? message.client_msg_id === entry.client_msg_id : isLike(message),
+      )
       .sort((one, other) => distance(one) - distance(other))
     if (!match) continue
     open.delete(match)
+    match.client_msg_id ??= entry.client_msg_id
     entry._drawnAs ??= entry.ts
     entry.ts = match.ts
     entry._isLocal = false

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { chatStamp } from '../../../contract/chat/chat.ts'
 import { question, toasts } from '../../shell/notices/notices.ts'
 import { chatInfo } from '../../shell/stores/chatInfo.ts'
 import { fillStorage } from '../../testing/fullStorage.ts'
@@ -45,6 +46,63 @@ test('a message whose answer was cut off by a reload is only offered again when 
   await wait(100)
   expect(bubbles()).toEqual(['早', '到了', '没到'])
   expect(screen.findAll('.again')).toHaveLength(1)
+})
+
+test.each([
+  ['tells ids', { client_msg_id: 'cv-1' }],
+  ['tells none', {}],
+])(
+  'a message whose reply fails after the user came back stays as unsent, where the history %s',
+  async (_, told) => {
+    const message = { role: 'user', content: '看', images: ['/1.png', '/2.png'], ts: chatStamp(new Date()) }
+    localStorage.setItem('rerev_unsent_小满', JSON.stringify([{ ...message, id: 'cv-1' }]))
+    const history = [kept('assistant', '早'), { ...message, ...told }]
+    const service = chatService({
+      history: () => history,
+      pending: () => ({ content: history.length > 1 ? '…' : '' }),
+      send: ({ body }) => {
+        history.push(kept('user', String(body.message)))
+        return { reply: '' }
+      },
+    })
+    const first = await openChat()
+    expect(first.screen.findAll('.again')).toHaveLength(0)
+    history.pop()
+    await first.wait(2000)
+    expect([first.bubbles(), first.screen.findAll('.again').length]).toEqual([['早', '看'], 1])
+    first.screen.unmount()
+
+    const second = await openChat()
+    await second.screen.find('.again').trigger('click')
+    await second.wait(1000)
+    expect([second.bubbles(), second.screen.findAll('.again').length]).toEqual([['早', '看'], 0])
+    expect(service.bodies('send')).toMatchObject([{ message: '看', images: message.images }])
+    expect(localStorage.getItem('rerev_unsent_小满')).toBeNull()
+  },
+)
+
+test('a message that was not sent stays beside the same words that were answered a moment ago', async () => {
+  const history = [kept('assistant', '早')]
+  chatService({
+    history: () => history,
+    send: ({ body: { message, client_msg_id } }) => {
+      if (history.length > 1) return Response.json({ error: '忙' }, { status: 502 })
+      const ts = chatStamp(new Date())
+      history.push(
+        { role: 'user', content: String(message), client_msg_id: String(client_msg_id), ts },
+        kept('assistant', '好'),
+      )
+      return { reply: '好' }
+    },
+  })
+  const first = await openChat()
+  for (let time = 0; time < 2; time++) {
+    await first.write('嗯嗯')
+    await first.wait(1000)
+  }
+  first.screen.unmount()
+  const { screen, bubbles } = await openChat()
+  expect([bubbles(), screen.findAll('.again').length]).toEqual([['早', '嗯嗯', '好', '嗯嗯'], 1])
 })
 
 test('a full device says that a message which was not sent will not stay', async () => {

@@ -1,17 +1,21 @@
 import { onScopeDispose } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
-import { at, checked } from '../../shell/requests/requestTable.ts'
+import { at, checked, queryOf } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
+import { settle, unsettled } from './unsent.ts'
 import type { Replies } from './useReplies.ts'
 
 const ASK_EVERY_MS = 2000
 
-/** The words written so far; empty when nothing is being written. An error status must not read as "finished". */
+/**
+ * The words written so far; empty when nothing is being written. An error status must not read as "finished". `unsent`:
+ * the ids of messages that this device offers again if their reply fails, so that the service needn't keep them.
+ */
 const readPending = checked(
   (reply) => textOf(recordOf(reply).content),
-  (slug: string) => ['GET', at`/api/chat/${slug}/pending`],
+  (slug: string, unsent: string) => ['GET', at`/api/chat/${slug}/pending` + queryOf({ unsent })],
   { timeout: 25_000, retries: 0 },
 )
 
@@ -28,9 +32,10 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   }
 
   async function follow(own: number): Promise<void> {
-    const text = await readPending(chat.slug)
+    const kept = unsettled(chat.slug, chat.messages.value)
+    const text = await readPending(chat.slug, kept.map(({ client_msg_id }) => client_msg_id).join())
     if (own !== round) return
-    if (!text) return finish(own)
+    if (!text) return finish(own, kept.length > 0)
     chat.pendingText.value = text
     chat.isWriting.value = true
     chat.scrollToLatest()
@@ -47,12 +52,13 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
   }
 
   /** The finished reply takes the place of the bubble that showed it growing. */
-  async function finish(own: number) {
-    const history = chat.pendingText.value ? await replies.readHistory() : undefined
+  async function finish(own: number, hasUnsettled: boolean) {
+    const history = chat.pendingText.value || hasUnsettled ? await replies.readHistory() : undefined
     if (own !== round) return
     stop()
     chat.pendingText.value = ''
     if (!history) return
+    chat.replace(settle(chat.slug, chat.messages.value, history))
     const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup)).map(entryOf)
     chat.append(...fresh)
     for (const reply of fresh) chat.joined.readNewReply?.(reply)

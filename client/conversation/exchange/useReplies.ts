@@ -29,18 +29,13 @@ export function useReplies(chat: ChatState) {
   let arriving: SkillMessage[] = []
   let last: Promise<unknown> = Promise.resolve()
 
-  const askForHistory = async () =>
-    skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
-
   /** The history as the service has it now; undefined when it can't be had. */
-  async function readHistory(): Promise<SkillMessage[] | undefined> {
-    const history = await askForHistory()
-    return history?.length ? history : undefined
-  }
+  const readHistory = async () =>
+    skillMessagesOf(await apiClient.getChatHistory(chat.slug).catch(() => undefined))
 
   /** Whether a failed message did reach the service and only the response was lost; undefined when nobody can tell. */
   async function hasArrived(own: ChatEntry): Promise<boolean | undefined> {
-    const history = await askForHistory()
+    const history = await readHistory()
     if (history) adoptStamps(chat.messages.value, history)
     return history && !own._isLocal
   }
@@ -137,7 +132,7 @@ export function useReplies(chat: ChatState) {
   /** Shows the reply to a send; resolves once its last bubble is shown. */
   async function takeReply(answer: SkillSendReply, own: ChatEntry) {
     const history = await readHistory()
-    const replies = history ? unseenReplies(history, own).map(cleaned) : repliesOf(answer)
+    const replies = history?.length ? unseenReplies(history, own).map(cleaned) : repliesOf(answer)
     await queue(replies, answer.assistant_ts ?? (history && lastReplyStamp(history)), Infinity, own)
     void refreshCredits()
   }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { chatStamp, type SkillMessage } from '../../../contract/chat/chat.ts'
+import { sleep } from '../../kit/time.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 
 /** A service that keeps what is said and answers with the given replies. */
@@ -71,6 +72,36 @@ test('two answers under way bring each reply once', async () => {
   await write('二')
   await wait(5000)
   expect(bubbles()).toEqual(['一', '二', '答一', '答二'])
+})
+
+test('a message whose reply fails after another one was answered can be sent again', async () => {
+  const { history, answers } = talkingService({ content: '好' })
+  const service = chatService({
+    ...answers,
+    async send(asked) {
+      const { message, client_msg_id } = asked.body
+      if (message === '二' && service.bodies('send').length === 2) {
+        history.push(kept('user', '二', { client_msg_id: String(client_msg_id), ts: chatStamp(new Date()) }))
+        await sleep(5000)
+        history.splice(
+          history.findIndex(({ content }) => content === '二'),
+          1,
+        )
+        return Response.json({ error: '忙' }, { status: 502 })
+      }
+      await sleep(1000)
+      return answers.send(asked)
+    },
+  })
+  const { write, wait, bubbles, screen } = await openChat()
+  await write('一')
+  await wait(400)
+  await write('二')
+  await wait(6000)
+  await screen.find('.again').trigger('click')
+  await wait(3000)
+  expect(service.bodies('send').map(({ message }) => message)).toEqual(['一', '二', '二'])
+  expect([bubbles(), screen.findAll('.again').length]).toEqual([['一', '好', '二', '好'], 0])
 })
 
 test('a reply is shown from the answer when the history cannot be read', async () => {

@@ -128,7 +128,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       ...(library.length ? { lib_images: true } : {}),
       _isLocal: true,
       _isSending: true,
-      _unsentId: id,
+      client_msg_id: id,
     })
     const isKept = keepUnsent(slug, own)
     chat.append(own)
@@ -142,6 +142,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
       return ''
     } finally {
       own._isSending = false
+      own._isLocal ||= own._failed // The history may have held it while its reply was written
       if (!own._failed) dropUnsent(slug, own)
       else if (!isKept) showToast('本机存储空间不足，离开后这条消息不会保留', 'error')
       chat.sendsInFlight.value--
@@ -204,7 +205,7 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     dropUnsent(slug, entry)
     if (hasArrived) return reload() // A new turn would be charged and answered again
     const { content, images = [], lib_images, type, audio, duration, asr, giftBox, replyTo } = entry
-    const id = hasArrived === undefined ? entry._unsentId : undefined // The service then recognises the message
+    const id = hasArrived === undefined ? entry.client_msg_id : undefined // The service then recognises the message
     const [library, uploaded] = lib_images ? [images, []] : [[], images]
     chat.remove(entry) // The new turn takes its place
     chat.scrollToLatest(true)

@@ -200,10 +200,17 @@ test('a voice whose publishing got no answer is published once, also after anoth
     'GET /api/mimo-tts/voices': { status: 'ok', items: [{ ...voice('v1'), status: 'unlisted' }] },
   })
   expect(await attemptsToPublish('温柔')).toEqual([lost, expect.not.stringMatching(String(lost))])
+  service.answer({
+    'GET /api/mimo-tts/voices': { status: 'ok', items: [{ ...voice('v1'), status: 'generating' }] },
+  })
+  expect(await attemptsToPublish('磁性')).toHaveLength(1)
 })
 
 test('the fixed character is reported as assigned only once the service has saved it', async () => {
-  const routes = { [SAVE]: { status: 'error', error: '磁盘已满' } }
+  const routes = {
+    'PATCH /api/skills/a1': new Response('Not Found', { status: 404 }),
+    [SAVE]: { status: 'error', error: '磁盘已满' },
+  }
   const { target, service, toasts, wait, onAssigned } = await openStudio(routes, { id: '', name: 'a1' })
   await Promise.all([target.assignVoiceToCharacter(voice('夜')), wait(100)])
   expect([toasts(), onAssigned.mock.calls]).toEqual([['设置失败：磁盘已满'], []])

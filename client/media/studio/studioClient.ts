@@ -41,7 +41,7 @@ export const studioClient = {
     const id = idOf((await accepted(apiClient.mimoVoiceDesignPublish({ ...voice, attempt }), '发布失败')).id)
     const isPublic =
       !isRepeat ||
-      (await studioClient.catalogue()).items.some((one) => one.id === id && one.status === 'ready')
+      (await studioClient.catalogue()).items.some((one) => one.id === id && one.status !== 'unlisted')
     openRequests.close(purpose)
     return isPublic ? id : studioClient.publish(voice)
   },

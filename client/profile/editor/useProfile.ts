@@ -38,12 +38,15 @@ export function useProfile() {
   const displayName = computed(() => form.name.trim() || '未命名')
   const edits = trackEdits(form)
   useUnsaved(edits.hasChanges, isSaving)
+  let isRead = false
   /** A change came while a save was running, so another save follows it. */
   let isSavePending = false
 
   onMounted(async () => {
     edits.read(await fetchMirror())
-    edits.read((await fetchLocalProfile()) ?? {})
+    const local = await fetchLocalProfile()
+    isRead = local !== undefined
+    edits.read(local ?? {})
     avatarPicture.value = userAvatarUrl(form.avatar)
     await loadCover()
   })
@@ -63,14 +66,16 @@ export function useProfile() {
     if (isSavePending) return false
     isSaving.value = true
     const changes = edits.changes()
-    const { avatar: _avatar, ...mirrored } = changes
+    // Before the record is read, the form's other fields are blanks that would overwrite what is stored
+    const { name, gender, avatar, bio, age, birthday }: ProfileChange = isRead ? { ...form } : changes
+    const mirrored = { name, gender, bio, age, birthday, changed: Object.keys(changes) }
     let isSaved = false
     try {
-      await profileClient.save(changes)
+      await profileClient.save({ ...mirrored, avatar })
       edits.saved(changes)
       isSaved = true
       // If this fails, the next save of the field updates the mirror
-      await profileClient.saveMirror({ nickname: changes.name, ...mirrored }).catch(() => {})
+      await profileClient.saveMirror({ nickname: name, ...mirrored }).catch(() => {})
       tellOtherScreens(changes)
       showToast('已保存', 'success')
     } catch (failure) {

@@ -43,7 +43,10 @@ test('after a failed load only the edited fields are sent', async () => {
   const { edit, service, wait } = await openForm({ [READ]: refused(400, { error: '坏了' }) })
   edit({ age: 'x' })
   await wait(900)
-  expect([service.bodies(SAVE), service.bodies(MIRROR)]).toEqual([[{ age: null }], [{ age: null }]])
+  expect([service.bodies(SAVE), service.bodies(MIRROR)]).toEqual([
+    [{ age: null, changed: ['age'] }],
+    [{ age: null, changed: ['age'] }],
+  ])
 })
 
 test('what is typed during the load or during a save is kept and saved', async () => {
@@ -59,7 +62,10 @@ test('what is typed during the load or during a save is kept and saved', async (
   service.answer({ [MIRROR]: { success: true } })
   mirror.give({ success: true })
   await wait(50)
-  expect(service.bodies(SAVE)).toEqual([{ bio: '新签名' }, { age: 25 }])
+  expect(service.bodies(SAVE)).toEqual([
+    { ...stored, bio: '新签名', changed: ['bio'] },
+    { ...stored, bio: '新签名', age: 25, changed: ['age'] },
+  ])
 })
 
 test.each([

@@ -40,6 +40,7 @@ export function useProfileForm() {
   let hasFailed = false
   useUnsaved(() => hasFailed)
   let croppedPicture: Blob | undefined
+  /** False while the form's other fields are blanks that would overwrite what is stored. */
   let isRead = false
   /** Loads and saves run one after another. */
   let queue = Promise.resolve()
@@ -86,12 +87,20 @@ export function useProfileForm() {
     const changes = unsaved
     if (Object.keys(changes).length === 0) return // An earlier save took them along
     const picture = croppedPicture
-    const { name, gender, avatar, bio, birthday, age: ageText } = changes
+    const {
+      name,
+      gender,
+      avatar,
+      bio,
+      birthday,
+      age: ageText,
+    }: typeof changes = isRead ? { ...form } : changes
     const age = ageText === undefined ? undefined : typedAge(ageText)
+    const changed = Object.keys(changes)
     statusTimer.stop()
     try {
       if (picture) await pictureClient.uploadAvatar(picture)
-      await profileClient.save({ name, gender, avatar, bio, age, birthday })
+      await profileClient.save({ name, gender, avatar, bio, age, birthday, changed })
       hasFailed = false
     } catch (failure) {
       hasFailed = true
@@ -104,16 +113,16 @@ export function useProfileForm() {
     unsaved = Object.fromEntries(later)
     if (croppedPicture === picture) croppedPicture = undefined
     status.value = '已自动保存'
-    if (avatar !== undefined) userStore.avatarUrl = userAvatarUrl(avatar)
+    if (changes.avatar !== undefined) userStore.avatarUrl = userAvatarUrl(changes.avatar)
     if (picture && !croppedPicture) showAvatar(userStore.avatarUrl)
-    if (name !== undefined) userStore.username = name
+    if (changes.name !== undefined) userStore.username = changes.name
 
     isSyncing.value = true
     await profileClient
-      .saveMirror({ nickname: name, name, gender, bio, age, birthday })
+      .saveMirror({ nickname: name, name, gender, bio, age, birthday, changed })
       .catch((failure) => console.error('Server sync failed:', failure))
     isSyncing.value = false
-    if (name !== undefined) cacheName(name)
+    if (changes.name !== undefined) cacheName(changes.name)
     statusTimer.start(STATUS_MS, () => {
       status.value = ''
     })

@@ -33,6 +33,7 @@ test('each switch is told to the service, a blank id to nobody', async () => {
 
 test.each([
   { answer: {}, kind: 'success' },
+  { answer: new Response(null, { status: 204 }), kind: 'success' },
   { answer: refused(500, { error: '出错了' }), kind: 'error' },
   { answer: refused(404), kind: 'success' }, // A character that is known to this device alone
 ])('"off" holds at once, and is only said to be done after the answer: $kind', async ({ answer, kind }) => {

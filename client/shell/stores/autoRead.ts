@@ -38,7 +38,7 @@ const report = raw((id: string, auto_read: boolean) => ['sets', 'POST', pathOf(i
 async function tell(id: string, on: boolean) {
   const response = await report(id, on)
   if (response.status === 404) return // The character is known to this device alone, and so is its switch
-  const reply: unknown = await response.json()
+  const reply: unknown = await response.json().catch(() => ({}))
   if (!response.ok || !judgeReply(reply, '').done) throw new Refusal(reply, response.status)
 }
 

@@ -52,16 +52,20 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 500) {
 }
 
 test('a turn that is sent again and again is written, charged and answered once', async () => {
-  const { send, read, history, balance } = talk()
+  const { service, send, read, history, balance } = talk()
   const replies = await Promise.all([send('你好', 'cv-1'), send('你好', 'cv-1')])
   replies.push(await send('你好', 'cv-1'))
   expect(new Set(replies.map(({ assistant_ts }) => assistant_ts)).size).toBe(1)
-  const kept = await history()
-  // The id tells a device its own message from the same words of another
-  expect(kept.filter(({ role }) => role === 'user')).toMatchObject([{ client_msg_id: 'cv-1' }])
-  expect(kept.at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
+  expect((await history()).at(-1)).toMatchObject({ role: 'assistant', ts: replies[0]?.assistant_ts })
   expect(balance()).toBe(498)
   expect(await read('/api/chat/顾/relationship')).toEqual({ success: true, affinity: 1, value: 1 })
+
+  // The ids tell a device its own messages from the same words said at another time, or on another device
+  const later = service.now() + 48 * hour
+  service.now = () => later
+  await send('你好', 'cv-2')
+  const said = (await history()).filter(({ role }) => role === 'user')
+  expect(said.map(({ client_msg_id }) => client_msg_id)).toEqual(['cv-1', 'cv-2'])
 })
 
 test('a turn that can not be paid leaves nothing behind', async () => {
@@ -90,18 +94,24 @@ test('a turn that a stopped service left open is answered when someone looks', a
   await vi.waitFor(async () => expect((await history()).at(-1)?.role).toBe('assistant'))
 })
 
-test('when the model fails and no request is waiting, the message stays and costs nothing', async () => {
-  const conversation = talk()
-  const { store, service, skill, read, history, balance } = conversation
-  useModel(conversation)
-  vi.stubGlobal('fetch', async () => new Response('{}', { status: 401 }))
-  const at = store.use(messages).add(skill, 'user', '在吗', {}, service.now())
-  store.use(turns).add(skill, { client_msg_id: 'cv-9', at, price: 2, search: 0 })
-  await read('/api/chat/顾/pending')
-  await vi.waitFor(async () => expect(await read('/api/chat/顾/pending')).toEqual({ content: '' }))
-  expect(await history()).toMatchObject([{ role: 'user', content: '在吗' }])
-  expect(balance()).toBe(502)
-})
+test.each([
+  ['stays', '', [{ role: 'user', content: '在吗' }]],
+  ['goes, if the device that asks keeps it to send it again,', '?unsent=cv-1,cv-9', []],
+])(
+  'when the model fails and no request is waiting, the message %s and costs nothing',
+  async (_, query, left) => {
+    const conversation = talk()
+    const { store, service, skill, read, history, balance } = conversation
+    useModel(conversation)
+    vi.stubGlobal('fetch', async () => new Response('{}', { status: 401 }))
+    const at = store.use(messages).add(skill, 'user', '在吗', {}, service.now())
+    store.use(turns).add(skill, { client_msg_id: 'cv-9', at, price: 2, search: 0 })
+    await read(`/api/chat/顾/pending${query}`)
+    await vi.waitFor(async () => expect(await read('/api/chat/顾/pending')).toEqual({ content: '' }))
+    expect(await history()).toMatchObject(left)
+    expect(balance()).toBe(502)
+  },
+)
 
 test('history pages join without gap or double, whatever form the stamp has', async () => {
   const { send, history } = talk()
@@ -146,7 +156,8 @@ test('one picture of a message is deleted alone, and the last piece takes the me
   const { send, read, history } = talk()
   await send('', 'pictures', { images: ['/api/image/uploaded/1.png', '/api/image/uploaded/2.png'] })
   const [mine] = await history()
-  const remove = (picture: string) => read('/api/chat/顾/delete', { ts: mine?.ts, role: 'user', picture })
+  const remove = (picture: string) =>
+    read('/api/chat/顾/delete/picture', { ts: mine?.ts, role: 'user', picture })
   await remove('/api/image/uploaded/1.png')
   expect((await history())[0]?.images).toEqual(['/api/image/uploaded/2.png'])
   await remove('/api/image/uploaded/2.png')

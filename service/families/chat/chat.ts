@@ -18,7 +18,6 @@ import { forgottenMemories } from '../../store/chats/forgottenMemories.ts'
 import { extrasOf, messageOf, messages } from '../../store/chats/messages.ts'
 import { sharedMessages } from '../../store/chats/sharedMessages.ts'
 import { stampOf } from '../../store/chats/stamps.ts'
-import { turns } from '../../store/chats/turns.ts'
 import { lifeKeeper } from '../life/keeper.ts'
 import { songTalk } from '../music/songTalk.ts'
 import { chatBans } from '../safety/chatBans.ts'
@@ -111,8 +110,7 @@ export function chat(service: Service) {
     const latest = rows.at(-1)
     if (!limit && !before && latest && latest.at > character.readUntil)
       records.change(character.id, { read_until: latest.at })
-    const ids = store.use(turns).idsByPlace(character.id)
-    return c.json(rows.map((row) => ({ ...messageOf(row), client_msg_id: ids.get(row.at) })))
+    return c.json(rows.map(messageOf))
   })
 
   routes.post('/:slug/send', its, async (c) => {
@@ -151,9 +149,11 @@ export function chat(service: Service) {
     }
   })
 
-  routes.get('/:slug/pending', its, (c) =>
-    c.json({ content: conversation.pending(c.get('character').id) ?? '' }),
-  )
+  /** `unsent`: the ids of messages that the asking device keeps itself until they are answered. */
+  routes.get('/:slug/pending', its, (c) => {
+    const kept = c.req.query('unsent')?.split(',')
+    return c.json({ content: conversation.pending(c.get('character').id, kept) ?? '' })
+  })
   routes.get('/:slug/followup', its, async (c) => c.json(await unprompted.followUp(c.get('character'))))
   /** `value` is for readers that know no `affinity` yet. */
   routes.get('/:slug/relationship', its, (c) => {
@@ -195,7 +195,8 @@ export function chat(service: Service) {
     return c.json({ success: true, ts: stampOf(last.at) })
   })
 
-  routes.post('/:slug/delete', its, async (c) => {
+  // Earlier clients send a picture's removal to the first path, too
+  routes.on('POST', ['/:slug/delete', '/:slug/delete/picture'], its, async (c) => {
     const body = await checkedBody(c, Message)
     const { id } = c.get('character')
     const at = history.placeOf(id, body.ts)

@@ -235,7 +235,9 @@ export function conversations(service: Service) {
         }
         const at = place
           ? history.addAt(character.id, text, extras, place)
-          : history.add(character.id, 'user', text, extras, now(), { isAside: isAside(character, id) })
+          : history.add(character.id, 'user', text, { ...extras, client_msg_id: id }, now(), {
+              isAside: isAside(character, id),
+            })
         sent.add(character.id, { client_msg_id: id, at, price, search: search ? 1 : 0 })
         return { done: true }
       }),
@@ -252,12 +254,15 @@ export function conversations(service: Service) {
         else takeBack(character, turn, false)
       }
     },
-    /** The text written so far for the character's open turns; undefined when there are none. */
-    pending(character: number): string | undefined {
+    /**
+     * The text written so far for the character's open turns; undefined when there are none. If a reply fails, its message
+     * stays here, unless the device keeps it to send it again.
+     */
+    pending(character: number, kept: string[] = []): string | undefined {
       const owed = sent.open(character)
       // Resumes replies that a restart interrupted
       for (const { client_msg_id } of owed)
-        answer(character, client_msg_id, { keepsMessage: true }).catch(() => {})
+        answer(character, client_msg_id, { keepsMessage: !kept.includes(client_msg_id) }).catch(() => {})
       if (owed.length === 0) return undefined
       const writing = open.get(character)
       const words = spoken(writing?.text ?? '').replaceAll('[VOICE]', '')

@@ -6,7 +6,7 @@ import { checkedBody } from '../../guards/checkedBody.ts'
 import { trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { type FullProfile, profiles } from '../../store/accounts/profiles.ts'
-import { ProfileFields } from '../user/profile.ts'
+import { changesOf, ProfileFields } from '../user/profile.ts'
 
 const Name = v.optional(trimmedUpTo(20))
 const Changes = v.object({ ...ProfileFields, nickname: Name, name: Name })
@@ -33,8 +33,7 @@ export function account({ store }: Service) {
   )
 
   routes.post('/profile', loggedIn, async (c) => {
-    const body = await checkedBody(c, Changes)
-    const { nickname, name, ...changes } = body
+    const { nickname, name, ...changes } = changesOf(await checkedBody(c, Changes))
     people.change(c.get('account'), { ...changes, nickname: nickname || name })
     return c.json({ success: true })
   })

@@ -35,6 +35,8 @@ export const NewSkill = v.object({
 
 export const SkillChanges = v.object({
   ...common,
+  /** The fields that the device has changed, when it sends others with them. */
+  changed: v.optional(v.array(v.string())),
   temperature: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(2))),
   style_tags: v.optional(textUpTo(5000)),
   boundaries: v.optional(textUpTo(5000)),

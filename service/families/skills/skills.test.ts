@@ -44,12 +44,14 @@ test('a character is made, read under both forms of its slug, changed in part an
   expect((await call('/api/skills', { ...form, name: '另一个' })).status).toBe(409)
 
   await call('/api/skills/小北', { impression: '话很多' }, 'PUT')
+  const outdated = { name: '北北', age: 19, changed: ['age'] }
+  await call('/api/skills/小北', { ...outdated, age: 21 }, 'PUT')
   expect(await read<Skill>('/api/skills/小北/meta')).toEqual(
     await read(`/api/skills/${encodeURIComponent('小北')}/meta`),
   )
   expect(await read<Skill>('/api/skills/小北/meta')).toMatchObject({
     name: '小北',
-    age: 20,
+    age: 21,
     impression: '话很多',
   })
   expect(await read('/api/skills/小北/persona')).toEqual({ content: '爱笑' })

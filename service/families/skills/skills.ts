@@ -68,7 +68,9 @@ export function skills(service: Service) {
   })
 
   routes.on(['PUT', 'PATCH'], '/:slug', async (c) => {
-    const body = await checkedBody(c, SkillChanges, { large: true })
+    const { changed, ...sent } = await checkedBody(c, SkillChanges, { large: true })
+    const isMeant = ([field]: [string, unknown]) => changed?.includes(field) ?? true
+    const body: typeof sent = Object.fromEntries(Object.entries(sent).filter(isMeant))
     const { id, slug, official: isOfficial } = c.get('skill')
     // The voice can be changed even on an official character
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)

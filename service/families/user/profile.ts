@@ -19,7 +19,13 @@ export const ProfileFields = {
   bio: Text(200),
   age: v.optional(typedAge(150)),
   birthday: v.optional(v.pipe(v.string(), v.regex(/^(\d{4}-\d{2}-\d{2})?$/))),
+  /** What the user has changed: the rest stays as another device may have set it. Without it all of the body counts. */
+  changed: v.optional(v.array(v.string())),
 }
+export const changesOf = <Body extends { changed?: string[] }>({ changed, ...fields }: Body) =>
+  Object.fromEntries(
+    Object.entries(fields).filter(([field]) => !changed || changed.includes(field)),
+  ) as Partial<Omit<Body, 'changed'>>
 const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_000) })
 
 /** The profile that the phone keeps: /api/user/profile and the picture that belongs to it. */
@@ -48,8 +54,7 @@ export function profile({ store, now }: Service) {
   })
 
   routes.put('/profile', async (c) => {
-    const body = await checkedBody(c, Changes, { large: true })
-    const { name, ...changes } = body
+    const { name, ...changes } = changesOf(await checkedBody(c, Changes, { large: true }))
     records.change(c.get('account'), { ...changes, nickname: name })
     return c.json({ success: true })
   })

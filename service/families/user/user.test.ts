@@ -10,9 +10,11 @@ test('a profile keeps what a change leaves out and is nobody else’s', async ()
   const put = (body: object) => mine('/api/user/profile', body, { method: 'PUT' })
   await put({ name: '小雨', gender: '女', age: '26', birthday: '2000-02-29' })
   await mine('/api/server/profile', { nickname: '雨', bio: '下雨就想你' })
+  // From a page that was opened before
+  await put({ name: '小雨', bio: '', gender: '男', changed: ['gender'] })
   expect(await put({ birthday: 'soon' })).toMatchObject({ status: 400 })
 
-  const profile = { gender: '女', bio: '下雨就想你', age: 26, birthday: '2000-02-29' }
+  const profile = { gender: '男', bio: '下雨就想你', age: 26, birthday: '2000-02-29' }
   expect(await mine('/api/user/profile')).toMatchObject({ name: '雨', ...profile })
   expect(await mine('/api/server/profile')).toMatchObject({ profile: { nickname: '雨', ...profile } })
   expect(await other('/api/user/profile')).toMatchObject({ name: '', bio: '', age: null })

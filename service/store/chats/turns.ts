@@ -18,7 +18,6 @@ export function turns(store: Store) {
   const open = db.prepare(
     `select ${columns} from chat_turn where character_id = ? and answer is null order by at`,
   )
-  const names = db.prepare('select at, client_msg_id from chat_turn where character_id = ?')
   const owing = db.prepare('select distinct character_id from chat_turn where answer is null')
   const add = db.prepare(
     'insert into chat_turn (character_id, client_msg_id, at, price, search) values (?, ?, ?, ?, ?)',
@@ -32,9 +31,6 @@ export function turns(store: Store) {
   return {
     find: (character: number, id: string) => find.get(character, id) as Turn | undefined,
     open: (character: number) => open.all(character) as unknown as Turn[],
-    /** The latest turns' ids by the places of their messages. */
-    idsByPlace: (character: number) =>
-      new Map(names.all(character).map(({ at, client_msg_id }) => [Number(at), String(client_msg_id)])),
     /** The characters that owe a reply. */
     owing: () => owing.all().map(({ character_id }) => Number(character_id)),
     add: (character: number, { client_msg_id, at, price, search }: Omit<Turn, 'answer'>) =>

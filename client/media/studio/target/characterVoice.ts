@@ -39,7 +39,7 @@ export async function skillVoiceId(key: string) {
 /** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
 export async function saveSkillVoice(key: string, voice: VoiceSetting) {
   const response = await sendOnce(['sets', 'PATCH', at`/api/skills/${key}`, { voice }])
-  const reply: unknown = await response.json()
+  const reply: unknown = await response.json().catch(() => undefined)
   if (response.status === 410) throw new Refusal(reply, response.status)
   return response.ok && !isRefusal(reply)
 }
