@@ -1,9 +1,8 @@
 import { type DOMWrapper, flushPromises } from '@vue/test-utils'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { failedLoads, NOT_LOADED } from '../kit/failedLoads.ts'
+import { NOT_LOADED } from '../kit/failedLoads.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
-import { mountScreen } from '../testing/mountScreen.ts'
 
 // The host page names the cloud's address before any module reads it
 vi.hoisted(() => {
@@ -36,8 +35,9 @@ const lottery = {
   prizes: [{ name: '贴纸' }, { name: '3 积分' }],
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   localStorage.clear()
+  const { failedLoads } = await import('../kit/failedLoads.ts')
   failedLoads.clear()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
@@ -50,7 +50,9 @@ async function openCentre(routes: FakeRoutes = {}) {
     'GET */lottery/my-count': { success: true, miss_streak: 9 },
     ...routes,
   })
-  const { default: SquarePage } = await import('./SquarePage.vue') // Anew after a reload
+  // Both anew after a reload, since they share the toasts
+  const { default: SquarePage } = await import('./SquarePage.vue')
+  const { mountScreen } = await import('../testing/mountScreen.ts')
   const mounted = await mountScreen(SquarePage)
   async function open(title: string) {
     await mounted.tap(title)
@@ -311,6 +313,7 @@ test.each([
   const goods = { success: true, items: [{ id: 1, type: 'star', name: '星币', cost: 20, stock: 5 }] }
   async function tryIt(answer: FakeRoutes[string]) {
     vi.resetModules() // Nothing is left in memory
+    vi.useRealTimers() // Modules may keep the clock that they find
     const { service, open, page, screen } = await openCentre({
       'GET */exchange-goods': goods,
       [route]: answer,

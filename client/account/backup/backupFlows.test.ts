@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { formatTime } from '../../kit/time.ts'
 import { closePage, isLive } from '../../shell/app/liveTab.ts'
 import { backupClient } from '../../shell/backup/backupClient.ts'
@@ -16,6 +16,11 @@ import { useBackupPassword } from './useBackupPassword.ts'
 import { useCloudBackup } from './useCloudBackup.ts'
 
 beforeEach(() => storeBackupPassword(''))
+// The reload that would open the page again never comes
+afterEach(() => {
+  closePage(false)
+  document.documentElement.inert = false
+})
 
 const open = () =>
   mountComposable(() => {
@@ -202,7 +207,6 @@ test('a paid backup that fails once its page has been left says so over the next
 
 test('after a restore the device blocks the characters that the service blocks', async () => {
   vi.spyOn(location, 'reload').mockImplementation(() => {})
-  onTestFinished(() => closePage(false))
   setBlocked('阿舟', true)
   fakeService({
     'GET /api/backup/cloud-list': { success: true, items: [{ date: '20260105', key: 'k' }] },
@@ -215,7 +219,6 @@ test('after a restore the device blocks the characters that the service blocks',
 
 test('from a restore to the reload, no open chat can write back what it held before, and nobody types in vain', async () => {
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
-  onTestFinished(() => closePage(false))
   const remarks = { zq_remarks: '{"顾砚":"阿砚"}' }
   let storedBefore: string | null = ''
   fakeService({
@@ -286,8 +289,9 @@ test.each([
 })
 
 test('a reset takes every chat and what is known of characters off the device, once the service has done its part', async () => {
+  vi.useFakeTimers() // Else it would close the page during a later test
+  onTestFinished(() => void vi.useRealTimers())
   vi.spyOn(location, 'reload').mockImplementation(() => {})
-  onTestFinished(() => closePage(false))
   const records = [
     'rerev_private_chat_a',
     'wx_zq_groups',

@@ -237,10 +237,12 @@ test('a picture waits in its group while another screen is open', async () => {
   screen.findComponent(InputPanels).vm.$emit('albumPictures', ['/api/files/b.png'])
   await wait()
   screen.unmount()
-  const { page, switchTo } = await openGroup()
+  const { page, switchTo, send } = await openGroup()
   expect(page.findAll('.attachments img')).toHaveLength(1)
   await switchTo('电台')
   expect(page.findAll('.attachments img')).toHaveLength(0)
+  await switchTo('灯塔')
+  await send('看') // The next test has the same groups
 })
 
 test('a message that is taken back while it is answered gets no answer', async () => {

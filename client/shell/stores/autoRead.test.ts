@@ -1,7 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { toasts } from '../notices/notices.ts'
 import { autoReadStore } from './autoRead.ts'
+
+beforeEach(() => {
+  autoReadStore.autoReadByAgent = {}
+})
 
 /** Answers what the service knows and notes what it is told. */
 function service(known: unknown) {
@@ -54,10 +58,11 @@ test.each([
   { here: true, known: null, after: true, told: 1 },
   { here: false, known: undefined, after: false, told: 0 },
 ])('here $here, at the service $known: $after', async ({ here, known, after, told }) => {
-  autoReadStore.setAutoReadFor('ann', here, true)
+  const id = String(known) // Each its own, since a report may still be under way when its test ends
+  autoReadStore.setAutoReadFor(id, here, true)
   const calls = service(known)
-  await autoReadStore.hydrateFromBackend('ann')
-  expect(autoReadStore.isAutoRead('ann')).toBe(after)
+  await autoReadStore.hydrateFromBackend(id)
+  expect(autoReadStore.isAutoRead(id)).toBe(after)
   expect(calls).toHaveLength(told)
 })
 
