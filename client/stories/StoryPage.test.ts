@@ -186,6 +186,8 @@ test.each([
     page.pickPitch('渡江')
     await wait(1000)
     expect(page.state).toMatchObject({ input: '', story: offers })
+    await page.loadStory('a')
+    expect(page.state).toMatchObject({ input: '', story: offers })
 
     service.answer({ 'POST */stream': () => dataLines([{ type: 'narration', text: '船' }]) })
     await page.sendTurn('看')
@@ -207,6 +209,18 @@ test('a rewrite that is answered by a notice alone keeps the old answer', async 
   page.rewriteTurn('算了')
   await wait(100)
   expect([texts(), page.state.costNote]).toEqual([['上船', '旧的回答', '先停一停'], ''])
+})
+
+test('a turn that broke off is played anew instead of rewritten, and its line is back in the input if that fails, too', async () => {
+  const { page, wait, service } = await openStory(() =>
+    dataLines([{ type: 'narration', text: '雾' }, { type: 'error' }]),
+  )
+  await page.sendTurn('看')
+  await wait(1000)
+  page.rewriteTurn('短一点')
+  await wait(1000)
+  expect(service.bodies('POST */stream')[1]).toMatchObject({ message: '看', reuse_last_user: false })
+  expect(page.state.input).toBe('看')
 })
 
 test('the back key closes one thing at a time, and gives up at the list', async () => {

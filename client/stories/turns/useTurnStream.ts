@@ -244,15 +244,19 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
   }
 
   /** The player goes on from where the turn began, with its words in the input and the same choices. */
-  function giveBack({ choices, pitches }: StoryRecord, line: string) {
+  function giveBack({ id, choices, pitches }: StoryRecord, line: string) {
     patchStory({ choices, pitches })
-    if (![...choices, ...pitches].includes(line)) state.input = [line, state.input].filter(Boolean).join('\n')
+    if ([...choices, ...pitches].includes(line)) forgetLine(id)
+    else state.input = [line, state.input].filter(Boolean).join('\n')
   }
 
+  /** What is still shown of a turn that broke off goes; its line, if there was such a turn. */
   function dropFailed() {
     const turns = state.story?.turns ?? []
-    const first = failed.value?.first
-    if (first && turns.includes(first)) patchStory({ turns: turns.slice(0, turns.indexOf(first)) })
+    const { first, text } = failed.value ?? {}
+    if (!first || !turns.includes(first)) return
+    patchStory({ turns: turns.slice(0, turns.indexOf(first)) })
+    return text
   }
 
   /** The old answer stands until the new one is written. */
@@ -299,8 +303,12 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     isRewrite = false,
     extra: Partial<StoryTurnRequest> = {},
   ): Promise<TurnResult> {
-    if (!isRewrite) dropFailed()
-    else if (failed.value) takeFromInput(failed.value.text)
+    const unanswered = dropFailed()
+    if (isRewrite && unanswered) {
+      // The service has no such turn to rewrite
+      takeFromInput(unanswered)
+      return sendTurn(unanswered, false, extra)
+    }
     const { story } = state
     const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
     if (!story || (isRewrite && last < 0)) return 'failed'
