@@ -1,8 +1,11 @@
 import { type DOMWrapper, flushPromises } from '@vue/test-utils'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { NOT_LOADED } from '../kit/failedLoads.ts'
+import { localDateTime } from '../kit/time.ts'
 import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
+import { useWallet } from '../profile/wallet/useWallet.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
+import { mountComposable } from '../testing/mountScreen.ts'
 
 // The host page names the cloud's address before any module reads it
 vi.hoisted(() => {
@@ -304,6 +307,23 @@ test('a purchase whose answer was lost is not paid again after another item was 
   const [lost, other, again] = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(again).toBe(lost)
   expect(other).not.toBe(lost)
+})
+
+test.each([
+  { seen: 'the coins of a lost purchase', age: 0, bought: 'another' },
+  { seen: 'only older coins', age: 60_000, bought: 'the same' },
+])('who sees $seen in the wallet and buys again buys $bought', async ({ age, bought }) => {
+  const route = 'POST */activities/exchange'
+  const goods = { success: true, items: [{ id: 1, type: 'star', name: '星币', cost: 20, stock: 5 }] }
+  const { service, open, tap } = await openCentre({ 'GET */exchange-goods': goods, [route]: offline })
+  for (const text of ['积分商城', '兑换', '确认兑换']) await open(text)
+  const log = [{ amount: 2200, type: 'exchange', note: '', time: localDateTime(Date.now() - age) }]
+  service.answer({ 'GET /api/user/star-wallet': { success: true, balance_coin: 2200, log } })
+  const { wait } = await mountComposable(useWallet)
+  await wait(100)
+  await tap('确认兑换')
+  const [lost, again] = service.sent(route).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(again === lost ? 'the same' : 'another').toBe(bought)
 })
 
 test.each([

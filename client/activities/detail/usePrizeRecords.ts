@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { listOf, numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import type { WinRecord } from '../../../contract/play/activities.ts'
 import { useLoad } from '../../kit/useLoad.ts'
+import { openRequests } from '../../shell/requests/openRequests.ts'
 import { activityPath, readSuccess } from '../requests.ts'
 
 function winRecordOf(value: unknown): WinRecord {
@@ -16,7 +17,9 @@ function winRecordOf(value: unknown): WinRecord {
 
 async function readRecords(id: string) {
   const reply = await readSuccess(activityPath(id, '/my-records'), '获取中奖纪录失败:')
-  return listOf(reply?.records, winRecordOf)
+  const records = listOf(reply?.records, winRecordOf)
+  openRequests.closeSeen(`draw_${id}`, records[0]?.created_at ?? '') // Who sees the prize and draws again wants another
+  return records
 }
 
 /** What the user has won in an activity; read anew each time the list opens. */

@@ -10,7 +10,7 @@ import { useInFlight } from '../useInFlight.ts'
 import type { ChatCards } from './useChatCards.ts'
 
 /** Each item of its own: buying another one meanwhile must not make a lost purchase forgotten, and paid again. */
-const purposeOf = ({ id }: MallGoods) => `exchange_${id}`
+const purposeOf = ({ type, id }: MallGoods) => `${type === 'chatcard' ? 'exchange' : 'mall-coins'}_${id}`
 
 async function readGoods() {
   const reply = await readSuccess(cloud('/api/activities/exchange-goods'), '获取商品失败:')

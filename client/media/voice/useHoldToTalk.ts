@@ -1,7 +1,7 @@
 import { onScopeDispose, type Ref, reactive } from 'vue'
 import { NO_RECOGNITION } from '../../../contract/chat/speech.ts'
 import { optionalText, recordOf, textOf } from '../../../contract/fields.ts'
-import { keepUnsent } from '../../conversation/chatkit/input/useKeptDraft.ts'
+import { addToDraft } from '../../conversation/chatkit/input/useKeptDraft.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { recordError } from '../../shell/errorLog.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
@@ -176,7 +176,7 @@ export function useHoldToTalk(settings: HoldToTalkSettings) {
   }
 
   function keepFor(chat: string, text: string) {
-    keepUnsent(chat, text)
+    addToDraft(chat, text)
     showToast('你刚才说的还没发出，放在那个聊天的输入框里了', 'info')
   }
 

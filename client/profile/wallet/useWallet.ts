@@ -2,7 +2,7 @@ import { computed, onMounted, ref, shallowRef } from 'vue'
 import { numberOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { COINS_PER_CREDIT, isCoinAmount, type StarWalletEntry } from '../../../contract/money/coins.ts'
 import { useLatest } from '../../kit/useLatest.ts'
-import { forgetUnanswered } from '../../shell/requests/writeKeys.ts'
+import { openRequests } from '../../shell/requests/openRequests.ts'
 import { reloadCredits } from '../../shell/stores/userStore.ts'
 import { namesIn, readCredits, readWallet, walletClient } from './walletClient.ts'
 import { grouped } from './walletEntries.ts'
@@ -37,6 +37,8 @@ export function useWallet() {
     coins.value = wallet.balance_coin
     entries.value = wallet.log
     credits.value = balance
+    // Who sees the coins of an exchange in the mall, and buys them there again, wants more
+    openRequests.closeSeen('mall-coins', wallet.log.find(({ amount }) => amount > 0)?.time ?? '')
   }
 
   function objectionTo(amount: number): string | undefined {
@@ -57,7 +59,9 @@ export function useWallet() {
     }
     let isLost = false
     try {
-      const reply = recordOf(await walletClient.exchange(amount))
+      const reply = recordOf(
+        await walletClient.exchange(amount, { balance_coin: before, log: entries.value }),
+      )
       if (!reply.success) return fail(textOf(reply.error) || '兑换失败')
       coins.value = numberOf(reply.balance_coin) || coins.value
       succeed()
@@ -67,10 +71,7 @@ export function useWallet() {
     }
     void reloadCredits()
     await load()
-    if (!isLost || coins.value < before + amount) return
-    // Only the answer got lost. The next exchange is a new one, also of the same amount
-    forgetUnanswered('/api/user/star-exchange')
-    succeed()
+    if (isLost && coins.value >= before + amount) succeed() // Only the answer got lost
   }
 
   async function exchange(amount: number) {

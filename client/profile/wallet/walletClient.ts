@@ -9,7 +9,13 @@ import { once } from '../../shell/requests/requestTable.ts'
 export const walletClient = {
   wallet: once(() => ['GET', '/api/user/star-wallet']),
   credits: once(() => ['GET', '/api/user/credits']),
-  exchange: once((coins: number) => ['makes', 'POST', '/api/user/star-exchange', { amount_coin: coins }]),
+  /** Whoever sees another wallet than before an exchange, and exchanges again, wants more. */
+  exchange: once((coins: number, { balance_coin, log }: StarWallet) => [
+    buys('star-exchange', { about: JSON.stringify([coins, balance_coin, log[0]]) }),
+    'POST',
+    '/api/user/star-exchange',
+    { amount_coin: coins },
+  ]),
   send: once((purpose: string, body: Fields) => [buys(purpose), 'POST', '/api/user/star-send', body]),
   agents: once(() => ['GET', '/api/agent/profile/list']),
   characters: once(() => ['GET', '/api/moments/agents']),

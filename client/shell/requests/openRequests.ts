@@ -1,7 +1,7 @@
 import { optionalText, recordOf } from '../../../contract/fields.ts'
 import { newKey } from '../../kit/ids.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { HOUR_MS, localDate } from '../../kit/time.ts'
+import { HOUR_MS, localDate, toMillis } from '../../kit/time.ts'
 import type { Purchase } from './writeKeys.ts'
 
 interface OpenRequest {
@@ -53,6 +53,13 @@ export const openRequests = {
   close(purpose: string) {
     unstored.delete(purpose)
     deviceStorage.remove(storedAs(purpose))
+  },
+  /** For a screen that shows what was bought until `time`: closes `purpose`, and `purpose_…`, if opened before. */
+  closeSeen(purpose: string, time: string) {
+    const seen = toMillis(time) + 1000 // Such times are cut to whole seconds
+    for (const key of deviceStorage.keys())
+      if (`${key}_`.startsWith(`${storedAs(purpose)}_`) && (deviceStorage.stamped(key)?.ts ?? 0) < seen)
+        deviceStorage.remove(key)
   },
 }
 

@@ -24,9 +24,10 @@ const numberIn = (text: string) => Number(figureOf(text))
 /** Exchanges credits for the coins that are missing. Answers the text of a refusal. */
 async function topUp(amount: number): Promise<string | undefined> {
   try {
-    const missing = coinsToExchange(amount, (await readWallet()).balance_coin)
+    const wallet = await readWallet()
+    const missing = coinsToExchange(amount, wallet.balance_coin)
     if (missing === 0) return
-    const reply = recordOf(await walletClient.exchange(missing))
+    const reply = recordOf(await walletClient.exchange(missing, wallet))
     if (reply.success !== true) return `星币不足，积分兑换补足失败（${textOf(reply.error)}）`
     void reloadCredits()
   } catch {

@@ -88,4 +88,4 @@ export const keepPicture = (chat: string, address: string) =>
   pictures.change(chat, (before) => [...before, address])
 
 /** Adds words to what waits unsent in a chat, whether or not that chat is open. */
-export const keepUnsent = (chat: string, words: string) => texts.change(chat, (text) => text + words)
+export const addToDraft = (chat: string, words: string) => texts.change(chat, (text) => text + words)
