@@ -5,19 +5,25 @@ import { errorsOf, expect, test } from '../support/support.ts'
 const unknownPaths = /\/profile\/deleted$|\/proactive\/block\/|\/delete\/picture$|\/export\/prepare$/
 
 /** What today's client and service tell each other besides. */
-const additions = new Set(
-  [
-    'changed',
-    'removed',
-    'removed_ids',
-    'cleared',
-    'refused',
-    'message_id',
-    'instead',
-    'isAwaited',
-    'isWriting',
-  ].concat(['blocked', 'only_starters', 'client_msg_id', 'reply_to', 'written', 'from', 'is_own', 'price']),
-)
+const additions = new Set([
+  'changed',
+  'removed',
+  'removed_ids',
+  'cleared',
+  'refused',
+  'blocked',
+  'only_starters',
+  'message_id',
+  'client_msg_id',
+  'reply_to',
+  'instead',
+  'written',
+  'isAwaited',
+  'isWriting',
+  'from',
+  'is_own',
+  'price',
+])
 
 /** The record without the additions. The ids of messages are one, too; those of characters and posts are texts. */
 const plain = (text: string) =>
