@@ -7,7 +7,7 @@ test('behind the loading page the client opens and asks for a login', async ({ p
   await expect(page.locator('#stageTxt')).toHaveText('正在校验你的会话…')
   await page.waitForURL((address) => address.pathname === '/')
   await expect(page.locator('#app input').first()).toBeVisible()
-  await isCardAsked // Whose notice doesn't wait for half a minute after the login
+  await isCardAsked // From the start on, not half a minute after the login
   expect(errors).toEqual([])
 })
 

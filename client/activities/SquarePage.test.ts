@@ -53,7 +53,7 @@ async function openCentre(routes: FakeRoutes = {}) {
     'GET */lottery/my-count': { success: true, miss_streak: 9 },
     ...routes,
   })
-  // Both anew after a reload, since they share the toasts
+  // After a reset of the modules both must be new, since they share the toasts
   const { default: SquarePage } = await import('./SquarePage.vue')
   const { mountScreen } = await import('../testing/mountScreen.ts')
   const mounted = await mountScreen(SquarePage)

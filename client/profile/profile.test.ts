@@ -184,7 +184,7 @@ test("statistics merge the service's counts with the private chats on the device
         ['a1', history],
         ['gone1', history],
         ['gone2', history],
-        ['guyan', history], // An earlier version opened the main chat as a private one
+        ['guyan', history], // A copy of a main chat
       ],
     },
     midnight,

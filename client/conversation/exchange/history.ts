@@ -14,7 +14,7 @@ function unknownOf(history: SkillMessage[], entries: ChatEntry[]): SkillMessage[
   return history.slice(Math.max(0, history.findIndex(isKnown))).filter((message) => !isKnown(message))
 }
 
-/** Where a message has no id: an older one with the same text is a different one. */
+/** For messages without an id: the same text further away in time is another message. */
 const ARRIVES_WITHIN_MS = 10 * 60_000
 
 /**

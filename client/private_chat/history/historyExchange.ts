@@ -116,7 +116,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     const replaced = [...taken].flatMap(({ instead = [] }) => instead)
     const waiting = storage.removals()
     const known = new Set(removed)
-    // Else it may go on giving them, so that only the device's notes keep them away
+    // Another version may go on giving them, and then only these notes keep them away
     if (reply.refused)
       storage.setRemovals({
         ...waiting,
@@ -196,7 +196,7 @@ export function historyExchange({ agentId, storage, messages, change, add }: Sha
     arriving,
     isReplyDue,
     messagesFrom,
-    /** A later version of a service that knows times only will know the message by this id, too. */
+    /** Made from the time alone where the service knows no ids: after its update it makes the same one. */
     newId: (ts: number) => (knowsIds ? newMessageId(ts) : idFromTime(ts)),
     receive,
     compare: () => inTurn(compare),

@@ -62,7 +62,7 @@ function localRows({ agents, olderAgents, histories }: LocalChats, midnight: num
 export function mergeStats(service: UsageStats, local: LocalChats, midnight: number): UsageStats {
   // Such slugs are agents, whose chats the device counts
   const skills = service.per_skill.filter(({ slug }) => !/^[\da-f]{8}-[\da-f]{4}-/i.test(slug))
-  // An earlier version has left copies of skills' chats among the private ones
+  // A device may hold copies of skills' chats among the private ones
   const histories = local.histories.filter(([id]) => !skills.some(({ slug }) => slug === id))
   const own = localRows({ ...local, histories }, midnight)
   const countOf = (row: UsageStatsRow) => row.all || row.total

@@ -8,8 +8,8 @@ type SharedKey = 'rerev_note_v1' | 'rerev_countdown_v1' | 'rerev_anniv_role' | '
 const keyOf = (shared: SharedKey, id?: string) => (id ? (`${shared}_${id}` as const) : shared)
 
 /**
- * Where a widget keeps what the user wrote. One of a kind shares it with the previews. Each further one on the desk has its
- * own, which waits for the next when it leaves.
+ * Where a widget keeps what the user wrote. One of each kind shares its keys with the previews; further ones on the desk
+ * have keys of their own. The text of one that leaves the desk is kept for the next.
  */
 export function useValueKeys<Keys extends SharedKey[]>(kind: string, ...keys: Keys) {
   const read = (id?: string) => keys.map((key) => deviceStorage.text(keyOf(key, id)))
@@ -23,7 +23,7 @@ export function useValueKeys<Keys extends SharedKey[]>(kind: string, ...keys: Ke
   const desk = getBlocks().flatMap(({ widgetKey, id }) => (widgetKey === kind ? id : []))
   const [first] = desk
   if (first && desk.every(hasOwn)) {
-    // The one that shared has left the desk, so the first of the others does. What it finds there waits
+    // The widget that shared has left the desk, so the next one takes its keys. Newer text there is kept for another
     const isNew = read().some((text, place) => text && text !== read(first)[place])
     if (!isNew || copy(undefined, `left_${Date.now()}`)) move(first)
   }
