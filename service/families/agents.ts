@@ -4,7 +4,7 @@ import { type Agent, agentOf } from '../../contract/characters/agent.ts'
 import { loggedIn } from '../guards/authentication.ts'
 import { checkedBody } from '../guards/checkedBody.ts'
 import { Refusal } from '../guards/refusal.ts'
-import { TextId } from '../guards/schemas.ts'
+import { Changed, TextId } from '../guards/schemas.ts'
 import { firstAgents } from '../seeds/agents.ts'
 import type { Service } from '../service.ts'
 import { endedCharacters } from '../store/archive/endedCharacters.ts'
@@ -17,7 +17,7 @@ import { refuseDeletedVoice } from './voice/deletedVoice.ts'
 /** `changed` names the fields that the device has changed. Open pages of an earlier version send `only_changes` and these alone. */
 const Saved = v.object({
   agent: v.looseObject({}),
-  changed: v.optional(v.array(v.string())),
+  changed: Changed,
   only_changes: v.optional(v.boolean(), false),
 })
 const Deleted = v.object({ agentId: TextId })

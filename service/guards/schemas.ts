@@ -34,3 +34,12 @@ export const TextId = v.pipe(TextOrNumber, v.transform(String))
 
 /** A row's id that clients send as a text or as a number. */
 export const RowId = v.pipe(TextOrNumber, v.transform(Number), v.safeInteger())
+
+/** Sent beside a whole record: the fields that the user has changed. */
+export const Changed = v.optional(v.array(v.string()))
+
+/** What a save means. The rest of a record stays as another device may have set it; without `changed` all of it counts. */
+export const changesOf = <Body extends { changed?: string[] | undefined }>({ changed, ...record }: Body) =>
+  Object.fromEntries(
+    Object.entries(record).filter(([field]) => !changed || changed.includes(field)),
+  ) as Partial<Omit<Body, 'changed'>>

@@ -3,10 +3,10 @@ import * as v from 'valibot'
 import type { ServerProfile, StartupData } from '../../../contract/account/account.ts'
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
-import { trimmedUpTo } from '../../guards/schemas.ts'
+import { changesOf, trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { type FullProfile, profiles } from '../../store/accounts/profiles.ts'
-import { changesOf, ProfileFields } from '../user/profile.ts'
+import { ProfileFields } from '../user/profile.ts'
 
 const Name = v.optional(trimmedUpTo(20))
 const Changes = v.object({ ...ProfileFields, nickname: Name, name: Name })

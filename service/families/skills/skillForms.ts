@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { imageSharings } from '../../../contract/characters/skill.ts'
-import { textUpTo } from '../../guards/schemas.ts'
+import { Changed, textUpTo } from '../../guards/schemas.ts'
 import { longestOf } from '../../store/characters/characterRecord.ts'
 import type { SkillFields } from '../../store/characters/skills.ts'
 import { typedAge } from '../typedAge.ts'
@@ -35,8 +35,7 @@ export const NewSkill = v.object({
 
 export const SkillChanges = v.object({
   ...common,
-  /** The fields that the device has changed, when it sends others with them. */
-  changed: v.optional(v.array(v.string())),
+  changed: Changed,
   temperature: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(2))),
   style_tags: v.optional(textUpTo(5000)),
   boundaries: v.optional(textUpTo(5000)),

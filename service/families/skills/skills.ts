@@ -4,6 +4,7 @@ import { imageSharings } from '../../../contract/characters/skill.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
+import { changesOf } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { characterPictures } from '../../store/characters/characterPictures.ts'
 import { describeSkill } from '../../store/characters/characterRecord.ts'
@@ -68,9 +69,7 @@ export function skills(service: Service) {
   })
 
   routes.on(['PUT', 'PATCH'], '/:slug', async (c) => {
-    const { changed, ...sent } = await checkedBody(c, SkillChanges, { large: true })
-    const isMeant = ([field]: [string, unknown]) => changed?.includes(field) ?? true
-    const body: typeof sent = Object.fromEntries(Object.entries(sent).filter(isMeant))
+    const body = changesOf(await checkedBody(c, SkillChanges, { large: true }))
     const { id, slug, official: isOfficial } = c.get('skill')
     // The voice can be changed even on an official character
     if (isOfficial && Object.keys(body).some((field) => field !== 'voice')) return c.json(official, 403)

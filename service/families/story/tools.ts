@@ -6,7 +6,7 @@ import { narrationLengths, propKeys, type StoryProp, storyProps } from '../../..
 import { type AuthEnv, loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { Refusal } from '../../guards/refusal.ts'
-import { trimmedUpTo } from '../../guards/schemas.ts'
+import { Changed, changesOf, trimmedUpTo } from '../../guards/schemas.ts'
 import { paidWork } from '../../money/paidWork.ts'
 import type { Service } from '../../service.ts'
 import { stories } from '../../store/stories/stories.ts'
@@ -27,16 +27,12 @@ const PropKey = v.picklist(propKeys)
 const face = {
   name: v.optional(trimmedUpTo(24)),
   avatar: v.optional(trimmedUpTo(16)),
-  /** What the user has changed: the rest stays as another device may have set it. Without it all of the face counts. */
-  changed: v.optional(v.array(v.string())),
+  changed: Changed,
 }
 const CastEdit = v.object({
   cast: v.array(v.object({ index: v.number(), ...face })),
   player: v.optional(v.object(face)),
 })
-
-const changesOf = ({ changed, ...face }: { changed?: string[]; name?: string; avatar?: string }) =>
-  Object.fromEntries(Object.entries(face).filter(([part]) => !changed || changed.includes(part)))
 
 /** Why a prop would be of no use in this book, which is then not sold. */
 function objectionTo(key: StoryProp, { fall_rule, play: { state, god } }: StoryBook) {

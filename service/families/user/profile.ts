@@ -4,7 +4,7 @@ import type { LocalUserProfile } from '../../../contract/account/account.ts'
 import { loggedIn } from '../../guards/authentication.ts'
 import { checkedBody } from '../../guards/checkedBody.ts'
 import { pictureKind } from '../../guards/pictures.ts'
-import { trimmedUpTo } from '../../guards/schemas.ts'
+import { Changed, changesOf, trimmedUpTo } from '../../guards/schemas.ts'
 import type { Service } from '../../service.ts'
 import { profiles } from '../../store/accounts/profiles.ts'
 import { files } from '../../store/files.ts'
@@ -19,13 +19,8 @@ export const ProfileFields = {
   bio: Text(200),
   age: v.optional(typedAge(150)),
   birthday: v.optional(v.pipe(v.string(), v.regex(/^(\d{4}-\d{2}-\d{2})?$/))),
-  /** What the user has changed: the rest stays as another device may have set it. Without it all of the body counts. */
-  changed: v.optional(v.array(v.string())),
+  changed: Changed,
 }
-export const changesOf = <Body extends { changed?: string[] }>({ changed, ...fields }: Body) =>
-  Object.fromEntries(
-    Object.entries(fields).filter(([field]) => !changed || changed.includes(field)),
-  ) as Partial<Omit<Body, 'changed'>>
 const Changes = v.object({ ...ProfileFields, name: Text(20), avatar: Text(500_000) })
 
 /** The profile that the phone keeps: /api/user/profile and the picture that belongs to it. */
