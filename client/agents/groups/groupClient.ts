@@ -2,22 +2,18 @@ import type { GroupProactiveRequest, GroupReplyRequest } from '../../../contract
 import { recordOf, textsOf } from '../../../contract/fields.ts'
 import { checked, queryOf } from '../../shell/requests/requestTable.ts'
 import { sendOnce } from '../../shell/requests/send.ts'
+import type { Effect, Purchase } from '../../shell/requests/writeKeys.ts'
 
 /** Sent once and without a time limit: a signal of the caller's own lifts the usual one. */
-function post(path: string, body: object, signal = new AbortController().signal, key?: string) {
-  return sendOnce(
-    ['makes', 'POST', `/api/groupchat/${path}`, body, key ? { 'Idempotency-Key': key } : {}],
-    signal,
-  )
-}
+const post = (effect: Effect, path: string, body: object, signal = new AbortController().signal) =>
+  sendOnce([effect, 'POST', `/api/groupchat/${path}`, body], signal)
 
 const memoryOf = (agentId: string) => `/api/groupchat/agent_memory${queryOf({ agentId })}`
 
 export const groupClient = {
-  /** `key` is the same for every try of one message. */
-  reply: (request: GroupReplyRequest, signal: AbortSignal, key?: string) =>
-    post('stream', request, signal, key),
-  proactive: (request: GroupProactiveRequest) => post('proactive', request),
+  reply: (asking: Purchase, request: GroupReplyRequest, signal: AbortSignal) =>
+    post(asking, 'stream', request, signal),
+  proactive: (request: GroupProactiveRequest) => post('makes', 'proactive', request),
   memories: checked(
     (reply) => textsOf(recordOf(reply).memories),
     (agentId: string) => ['GET', memoryOf(agentId)],

@@ -48,8 +48,6 @@ export interface GroupMessage {
   _isAwaited?: boolean
   /** Whom it mentions; undefined until it is sent. */
   _mentioned?: string | null
-  /** The key of its request while nobody knows what came of that: asking again isn't paid for again. */
-  _requestKey?: string
   /** The key of the request that it answers. */
   _answers?: string
   _streaming?: boolean
@@ -119,7 +117,6 @@ function messageOf(stored: unknown): GroupMessage | undefined {
     _isAwaited: undefined,
     _sendFailed: Boolean(fields._sendFailed || fields._isAwaited) || undefined,
     _mentioned: fields._mentioned === null ? null : optionalText(fields._mentioned),
-    _requestKey: optionalText(fields._requestKey),
     _answers: optionalText(fields._answers),
   })
 }

@@ -10,6 +10,7 @@ import { waitForPictures } from '../../../conversation/chatkit/window/waitForPic
 import { readDataLines } from '../../../kit/dataLines.ts'
 import { sleep } from '../../../kit/time.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
+import type { Purchase } from '../../../shell/requests/writeKeys.ts'
 import { albumstore } from '../../../shell/stores/album.ts'
 import { refreshCredits } from '../../../shell/stores/userStore.ts'
 import { groupClient } from '../groupClient.ts'
@@ -25,7 +26,7 @@ interface StreamOwner {
   /** The user's message that gets the retry mark when the reply fails; a card or a join notice has none. */
   answered?: GroupMessage
   /** The same for every try, so that what was written is given again and not paid twice. */
-  key: string
+  asking: Purchase
   groupNoSplit: () => boolean
   /** The list has changed; `finished` are the bubbles that are new and final. */
   onRows: (finished: GroupMessage[]) => void
@@ -53,8 +54,8 @@ export async function runGroupReplyStream(
   owner: StreamOwner,
   tries = 1,
 ): Promise<boolean> {
-  const { answered, key } = owner
-  const rows = replyRows(request.groupId, request.mentionedAgentId !== null, key)
+  const { answered, asking } = owner
+  const rows = replyRows(request.groupId, request.mentionedAgentId !== null, asking.keyFor(''))
   const reading = new AbortController()
   const failedText = answered ? 'AI 回复失败，点击消息重试' : 'AI 回复失败'
   let hasAnswer = false
@@ -141,7 +142,7 @@ export async function runGroupReplyStream(
   }
 
   try {
-    const response = await groupClient.reply(request, reading.signal, key)
+    const response = await groupClient.reply(asking, request, reading.signal)
     if (!response.ok) {
       const refusal = recordOf(await response.json().catch(() => undefined))
       fail(optionalText(refusal.error) ?? failedText)

@@ -9,6 +9,7 @@ import {
 import { newKey } from '../../../kit/ids.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
+import { buys } from '../../../shell/requests/openRequests.ts'
 import { agentStore } from '../../../shell/stores/agentStore.ts'
 import { type GroupChat, type GroupMessage, newMessage, settingsOf } from '../groupRecord.ts'
 import type { GroupState } from '../groupState.ts'
@@ -57,9 +58,11 @@ export function useSending(state: GroupState) {
     const own = state.beginRun(group)
     stopAutonomousTimer()
     if (answered) markAwaited(answered, true)
+    const id = answered ? `${answered.timestamp}` : newKey('')
+    const asking = buys(`group-reply_${id}`, { about: `${id} ${request.message}` })
     const isKnown = await runGroupReplyStream(request, {
       answered,
-      key: answered?._requestKey ?? newKey('group-'),
+      asking,
       groupNoSplit: () => state.groupNoSplit(group.id) === true,
       onRows: (finished) => state.showRows(group.id, finished),
       onIdle: own.release,
@@ -67,10 +70,8 @@ export function useSending(state: GroupState) {
       isWatched: () => isWatched(group) && request.agents.every(({ id }) => group.memberIds.includes(id)),
       onSafety: state.showSafetyOverlay,
     })
-    if (answered) {
-      if (isKnown) answered._requestKey = undefined
-      markAwaited(answered, undefined)
-    }
+    if (isKnown || !answered) asking.answered()
+    if (answered) markAwaited(answered, undefined)
     finishReplyStream(own)
   }
 
@@ -87,9 +88,7 @@ export function useSending(state: GroupState) {
       if (isOpen) mention.value = undefined
     }
     const request = replyRequestOf(group, message, message._mentioned)
-    if (message.type !== 'user') return void run(group, request)
-    message._requestKey ??= newKey('group-')
-    void run(group, request, message)
+    void run(group, request, message.type === 'user' ? message : undefined)
   }
 
   /** Asks once the members have forgotten what the message replaces. A reload meanwhile leaves it with its retry. */
