@@ -17,8 +17,11 @@ export const privateChatClient = {
   reply: (body: PrivateChatRequest, signal?: AbortSignal) =>
     sendOnce(['makes', 'POST', '/api/agent/private_chat', body], signal),
 
-  /** The service may leave out what lies before the time `from` if its messages there have the same `sum` of ids. */
-  history: checked(recordOf, (agentId: string, range: { from?: number; sum?: number }) => [
+  /**
+   * A device that has nothing asks for the `whole` chat. Else the service may leave out what lies before the time `from` if
+   * its messages there have the same `sum` of ids.
+   */
+  history: checked(recordOf, (agentId: string, range: { whole?: 1; from?: number; sum?: number }) => [
     'GET',
     `/api/agent/history${queryOf({ agentId, ...range })}`,
   ]),

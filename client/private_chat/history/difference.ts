@@ -20,7 +20,7 @@ export function askedRange(local: PrivateMessage[]) {
   const open = local.findIndex(({ instead, isOld }) => instead || isOld)
   const start = Math.min(open < 0 ? Infinity : open, local.length - COMPARED_END)
   const from = timeOfId(local[start]?.id ?? 0)
-  if (!from) return local.length ? {} : { sum: 0 }
+  if (!from) return local.length ? {} : { whole: 1 as const }
   // The service has no others
   const sent = local.slice(0, start).filter(({ id, isUnsent }) => timeOfId(id) < from && !isUnsent)
   return { from, sum: sent.reduce((sum, { id }) => sum + (id % ID_DIGEST), 0) }

@@ -213,7 +213,7 @@ test('a client that knows messages by role and time only finds each once, and wh
   await call('/api/agent/context-greeting', { slug: 'a1', context: [] })
   await send({ message_id: undefined })
   expect(await heard()).toEqual([]) // The client has its own version of the words
-  expect((await heard('&sum=0')).length).toBeGreaterThan(2) // One that has nothing takes what there is
+  expect((await heard('&whole=1')).length).toBeGreaterThan(2) // One that has nothing takes what there is
 
   const own = ['user', 'assistant', 'user'].map((role, place) => ({
     role,
@@ -221,11 +221,11 @@ test('a client that knows messages by role and time only finds each once, and wh
     ts: sentAt + place * 60_000,
   }))
   for (const _ of [1, 2]) await hand(own)
-  expect(await heard('&sum=0')).toEqual(own.map(({ role, ts }) => `${role} ${ts}`))
+  expect(await heard('&whole=1')).toEqual(own.map(({ role, ts }) => `${role} ${ts}`))
 
   await hand(own.slice(0, 2), [sentAt + 120_000])
   await hand(own) // By another device
-  expect(await heard('&sum=0')).toEqual(own.slice(0, 2).map(({ role, ts }) => `${role} ${ts}`))
+  expect(await heard('&whole=1')).toEqual(own.slice(0, 2).map(({ role, ts }) => `${role} ${ts}`))
 })
 
 test('a message that was taken back on one device reaches no prompt from another, which still shows it', async () => {

@@ -21,10 +21,10 @@ import { ChatRequest, LATEST_TIME, MessageId, privateReplies, Quote, Role } from
 
 const agentId = v.pipe(v.string(), v.minLength(1), v.maxLength(200))
 const Time = v.pipe(v.number(), v.minValue(0), v.maxValue(LATEST_TIME), v.transform(Math.floor))
-const Digits = v.pipe(v.string(), v.regex(/^\d{1,16}$/), v.transform(Number))
+const Digits = v.optional(v.pipe(v.string(), v.regex(/^\d{1,16}$/), v.transform(Number)), '0')
 const Asked = v.object({ agentId })
-/** `sum` is that of the device's messages before `from`, a time or a place. */
-const AskedHistory = v.object({ agentId, sum: v.optional(Digits), from: v.optional(Digits, '0') })
+/** `sum` is that of the device's messages before `from`, a time or a place. A device without any asks for the `whole`. */
+const AskedHistory = v.object({ agentId, whole: v.optional(v.string()), sum: Digits, from: Digits })
 /** A place counts microseconds, so that it is greater than any time. */
 const isTime = (named: number) => named <= LATEST_TIME
 const Copied = v.object({
@@ -86,7 +86,7 @@ export function privateChat(service: Service) {
 
   // A chat can also be held with an agent that isn't stored; it has no copy here
   routes.get('/history', loggedIn, (c) => {
-    const { agentId, sum, from } = checkedQuery(c, AskedHistory)
+    const { agentId, whole, sum, from } = checkedQuery(c, AskedHistory)
     const character = records.findCharacter(c.get('account'), agentId)
     if (character?.kind !== 'agent') return c.json({ messages: [] })
     const [latest] = store.use(messages).pushed(character.id, 1)
@@ -97,7 +97,7 @@ export function privateChat(service: Service) {
       from: place && shared.sumBefore(character.id, place) === sum ? place : 0,
       isWriting: conversation.isWriting(character.id),
     }
-    const body = historyAsJson(head, shared.pages(character.id, head.from, sum !== undefined && !from))
+    const body = historyAsJson(head, shared.pages(character.id, head.from, whole === '1'))
     return c.body(streamOf(body), 200, { 'content-type': 'application/json' })
   })
   routes.post('/history/import', loggedIn, async (c) => {
