@@ -6,6 +6,7 @@ import { savePetUnlocked } from '../life/pet/petUnlocks.ts'
 import { useWallet } from '../profile/wallet/useWallet.ts'
 import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
+import './SquarePage.vue'
 
 // The host page names the cloud's address before any module reads it
 vi.hoisted(() => {
@@ -375,7 +376,8 @@ test('a page left open over midnight offers the new day its check-ins', async ()
     'GET */morning/checkin-status': { success: true, days: 3, today_checked_in: true },
   })
   await open('morning')
-  expect(page.text()).toMatch(/今日已签到.*今日已签/s)
+  expect(page.text()).toContain('今日已签到')
+  expect(page.text()).toMatch(/今日已签(?!到)/)
   service.answer({ '*/checkin-status': offline })
   await wait(3 * 3_600_000)
   expect(page.text()).toContain('签到 +')
