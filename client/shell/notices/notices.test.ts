@@ -1,8 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../testing/fakeService.ts'
 import { getErrors } from '../errorLog.ts'
-import { chatcardNotice, hideChatcardNotice } from './chatcard.ts'
-import { watchChatcard } from './chatcardWatch.ts'
 import {
   askConfirm,
   askText,
@@ -74,6 +72,15 @@ test('the preview opens pictures only', () => {
   expect(previewPicture.value).toBe('')
 })
 
+/** Each client watches once, so each test begins with another. */
+async function watchAfresh() {
+  vi.resetModules()
+  const { chatcardNotice } = await import('./chatcard.ts')
+  const { watchChatcard } = await import('./chatcardWatch.ts')
+  watchChatcard()
+  return chatcardNotice
+}
+
 test('a chat card that runs out is told once', async () => {
   const answers = [
     { active: true, card_id: 7, hours: 24 },
@@ -82,7 +89,7 @@ test('a chat card that runs out is told once', async () => {
     { active: false },
   ]
   fakeService({ '*': () => answers.shift() ?? { active: false } })
-  watchChatcard()
+  const chatcardNotice = await watchAfresh()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(chatcardNotice).toEqual({
     show: true,
@@ -93,7 +100,6 @@ test('a chat card that runs out is told once', async () => {
   expect(chatcardNotice.show).toBe(false)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(chatcardNotice.show).toBe(false)
-  hideChatcardNotice()
 })
 
 test('a card that runs out is told before the next message costs credits, not up to half a minute later', async () => {
@@ -102,21 +108,17 @@ test('a card that runs out is told before the next message costs credits, not up
   fakeService({
     '*': () => ({ active: isRunning(), card_id: 9, hours: 24, usage_end_at: '2026-01-05 21:30:10' }),
   })
-  vi.resetModules()
-  const afresh = await import('./chatcard.ts')
-  ;(await import('./chatcardWatch.ts')).watchChatcard()
+  const chatcardNotice = await watchAfresh()
   await vi.advanceTimersByTimeAsync(12_000)
-  expect(afresh.chatcardNotice.show).toBe(true)
+  expect(chatcardNotice.show).toBe(true)
 })
 
 test("a login that runs out isn't a card that ran out", async () => {
   const answers = [{ active: true, card_id: 8, hours: 24 }]
   fakeService({ '*': () => answers.shift() ?? { active: false } })
-  vi.resetModules()
-  const afresh = await import('./chatcard.ts')
-  ;(await import('./chatcardWatch.ts')).watchChatcard()
+  const chatcardNotice = await watchAfresh()
   await vi.advanceTimersByTimeAsync(0)
   window.dispatchEvent(new CustomEvent('rerev:auth-expired'))
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(afresh.chatcardNotice.show).toBe(false)
+  expect(chatcardNotice.show).toBe(false)
 })
