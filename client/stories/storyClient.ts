@@ -121,12 +121,12 @@ export const storyClient = {
   ),
   attach: checked(
     (reply) => ({ state: stateIn(reply), god: godOf(recordOf(reply).god) }),
-    (id: string, name: string) => ['makes', 'POST', storyPath(id, '/attach'), { name }],
+    (id: string, name: string) => ['sets', 'POST', storyPath(id, '/attach'), { name }],
     sentOnce,
   ),
   editCast: checked(
     storyIn,
-    (id: string, edit: object) => ['makes', 'POST', storyPath(id, '/cast'), edit],
+    (id: string, edit: object) => ['sets', 'POST', storyPath(id, '/cast'), edit],
     sentOnce,
   ),
   feedback: checked(

@@ -9,26 +9,23 @@ import type {
   StoryTurnRequest,
 } from '../../../contract/play/story.ts'
 import { readDataLines } from '../../kit/dataLines.ts'
-import { sleep } from '../../kit/time.ts'
 import { useTimeout } from '../../kit/useTimeout.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { restoreAmbientLevel } from '../ambient/ambientPlayer.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { eventOf } from '../records.ts'
-import { forgetLost, storyClient } from '../storyClient.ts'
+import { storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
-import { forgetLine, keepLine, keptLine, keptText } from './unsentLine.ts'
-
-/** How often, and how many times, the service is asked for a turn whose connection was lost. */
-const LOOK_MS = 3000
-const MOST_LOOKS = 30
+import { forgetLine, keepLine, keptLine } from './unsentLine.ts'
+import { useLostTurn } from './useLostTurn.ts'
 
 /** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
 type TurnResult = 'done' | 'failed' | 'broken' | 'left'
 
-export function useTurnStream({ state, panels, joined, transcript, patchStory, scrollToEnd }: StoryCore) {
+export function useTurnStream(core: StoryCore) {
+  const { state, panels, joined, transcript, patchStory, scrollToEnd } = core
   const isTypewriterOn = ref(true)
   /** The entry being revealed. Its text so far is kept apart, so that a character redraws one entry only. */
   const revealing = shallowRef<StoryTurn>()
@@ -39,11 +36,6 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     useTimeout(),
     useTimeout(),
   ]
-  /**
-   * What is still shown of the last line, when no turn came of it: the service may not have it. `before` counts the entries
-   * that stood before it. Those from `first` on go when the next line is sent.
-   */
-  const failed = shallowRef<{ id: string; before: number; text: string; first?: StoryTurn }>()
   let request: AbortController | undefined
   let isStreamDone = false
   let pendingChoices: string[] | undefined
@@ -116,6 +108,9 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     joined.keepFinalMemento?.({ isSilent: false })
   }
 
+  const lost = useLostTurn(core, showFinale)
+  const { failed, takeFromInput } = lost
+
   function showEffectOf(event: StoryStreamEvent) {
     switch (event.type) {
       case 'narration':
@@ -181,68 +176,6 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return reply
   }
 
-  /** The last page may have been written while nobody was there. */
-  function showAfterLoss(story: StoryRecord, id: string) {
-    const wasFinished = state.story?.state?.finished
-    patchStory(story, id)
-    if (story.state?.finished && !wasFinished) showFinale()
-  }
-
-  /**
-   * Reloads the story, since the screen may differ from the service: props spent in a failed turn, or a chapter end
-   * undone by a rewrite. The transcript is replaced only when an answer was lost; otherwise the player's echo stays.
-   */
-  async function readAgain(id: string, withTurns: boolean, signal: AbortSignal) {
-    const story = await storyClient.read(id).catch(() => undefined) // The screen keeps what it has
-    if (story && !signal.aborted)
-      showAfterLoss(withTurns ? story : { ...story, turns: state.story?.turns ?? story.turns }, id)
-  }
-
-  /** The end of a chapter may have come while nobody was there. */
-  function showChapterEnd({ chapter_end }: StoryRecord) {
-    if (chapter_end) state.chapterEnd = chapterEndCardOf(chapter_end)
-  }
-
-  /**
-   * Once its first words were sent, a turn is written to its end and paid, also without a connection. Answers whether it
-   * appeared.
-   */
-  async function awaitTurn(
-    id: string,
-    isWritten: (story: StoryRecord) => boolean,
-    signal: AbortSignal,
-    onFound = joined.turnFound,
-  ) {
-    for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
-      const story = await storyClient.read(id).catch(() => undefined)
-      if (signal.aborted) return false
-      if (story && isWritten(story)) {
-        forgetLost(id)
-        showAfterLoss(story, id)
-        showChapterEnd(story)
-        onFound?.()
-        scrollToEnd()
-        return true
-      }
-      await sleep(LOOK_MS)
-    }
-    return false
-  }
-
-  /** Text that was typed after it stays. */
-  function takeFromInput(line: string) {
-    if (`${state.input}\n`.startsWith(`${line}\n`)) state.input = state.input.slice(line.length + 1)
-  }
-
-  async function readKept(id: string, before: number, signal: AbortSignal) {
-    const line = keptText(id)
-    await readAgain(id, false, signal)
-    if (!(await awaitTurn(id, ({ turns }) => turns.length > before, signal))) return
-    failed.value = undefined
-    takeFromInput(line)
-    forgetLine(id)
-  }
-
   /** The player goes on from where the turn began, with its words in the input and the same choices. */
   function giveBack({ id, choices, pitches }: StoryRecord, line: string) {
     patchStory({ choices, pitches })
@@ -259,34 +192,9 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     return text
   }
 
-  /** The old answer stands until the new one is written. */
-  async function readRewritten(id: string, signal: AbortSignal) {
-    await readAgain(id, true, signal)
-    const textOfAll = ({ turns }: StoryRecord) => turns.map(({ text }) => text).join('\n')
-    const old = state.story && textOfAll(state.story)
-    await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
-  }
-
-  /**
-   * The story has changed, or an earlier turn is still being written: it is shown as it is, and then with that turn. The
-   * line that was typed waits in the input, unless that turn is its own.
-   */
-  async function catchUp({ id, choices }: StoryRecord, signal: AbortSignal) {
-    if (choices.includes(keptText(id))) forgetLine(id)
-    function takeStory() {
-      const { story } = state
-      if (story?.god) joined.turnFound?.()
-      else if (story && keptLine(story)) state.input ||= keptText(id)
-      else if (state.input === keptText(id)) state.input = ''
-    }
-    await awaitTurn(id, () => true, signal, takeStory)
-    if (state.story?.status === 'writing')
-      await awaitTurn(id, ({ status }) => status !== 'writing', signal, takeStory)
-  }
-
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
   function resumeTurn(story: StoryRecord) {
-    showChapterEnd(story)
+    lost.showChapterEnd(story)
     const line = keptLine(story)
     if (line) state.input ||= line
     else forgetLine(story.id)
@@ -294,8 +202,8 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
     request = new AbortController()
     const { signal } = request
     void (line
-      ? readKept(story.id, story.turns.length, signal)
-      : awaitTurn(story.id, ({ status }) => status !== 'writing', signal))
+      ? lost.readKept(story.id, story.turns.length, signal)
+      : lost.awaitTurn(story.id, ({ status }) => status !== 'writing', signal))
   }
 
   async function sendTurn(
@@ -354,12 +262,12 @@ export function useTurnStream({ state, panels, joined, transcript, patchStory, s
       if (problem && !isOutdated && !story.god) giveBack(story, message)
     }
     if (!problem) forgetLine(story.id)
-    if (isOutdated) afterReveal = () => catchUp(story, signal)
+    if (isOutdated) afterReveal = () => lost.catchUp(story, signal)
     else if (isLost)
       afterReveal = () =>
-        isRewrite ? readRewritten(story.id, signal) : readKept(story.id, story.turns.length, signal)
+        isRewrite ? lost.readRewritten(story.id, signal) : lost.readKept(story.id, story.turns.length, signal)
     else if (isRewrite || (problem && state.story?.state !== story.state))
-      afterReveal = () => readAgain(story.id, isRewrite && Boolean(problem), signal)
+      afterReveal = () => lost.readAgain(story.id, isRewrite && Boolean(problem), signal)
     // A rewrite that was answered by a notice alone has left the old answer in place
     if (isRewrite && !problem && !hasText)
       patchStory({ turns: [...story.turns, ...(state.story?.turns.slice(last + 1) ?? [])] })
