@@ -20,7 +20,8 @@ function verdictOf({ tally, state }: Play): Verdict {
 function endingOf({ outline, play }: StoryBook, counts: Record<Verdict, number>): Verdict {
   const reached = outline.chapters.filter(({ flag }) => play.flags[flag]).length
   if (reached === outline.chapters.length) return 'good'
-  return reached === 0 || counts.bad >= 2 || play.state.stats.hp <= 20 ? 'bad' : 'neutral'
+  const isLost = counts.bad >= (reached === 0 ? 1 : 2) || play.state.stats.hp <= 20
+  return isLost ? 'bad' : 'neutral'
 }
 
 function endBook(turn: Turn) {

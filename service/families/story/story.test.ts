@@ -45,7 +45,12 @@ test.each([
   const { turn, read, call, at, balance } = await begin('/api/story/create', body)
   for (let round = 0; round < 9; round++) await turn({ message: '四处看看' })
   const story = await read()
-  expect(story).toMatchObject({ status: 'finished', chronicle: { length: 3 } })
+  // Who takes no risk fails at nothing
+  expect(story).toMatchObject({
+    status: 'finished',
+    chronicle: { length: 3 },
+    finale: { ending_key: 'neutral' },
+  })
   expect(JSON.stringify(story)).not.toMatch(/\{\d\}/)
   expect(await turn({ message: '再来' })).toEqual([])
   expect((await at('/buy', { key: 'candle' })).error).toContain('已经走完了')
