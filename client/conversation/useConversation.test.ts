@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { SkillMessage } from '../../contract/chat/chat.ts'
 import { question } from '../shell/notices/notices.ts'
 import { chatInfo } from '../shell/stores/chatInfo.ts'
 import { chatService, kept, openChat } from './testService.ts'
@@ -51,21 +52,32 @@ test.each([
   expect(bubbles().includes('好久不见')).toBe(Boolean(context))
 })
 
-test('what was sent while the character wrote its greeting stands after that', async () => {
-  let greet = (_answer: unknown) => {}
-  chatService({
-    history: () => [],
-    'context-greeting': () => new Promise((resolve) => (greet = resolve)),
-    send: () => ({ reply: '' }),
-  })
-  const { wait, write, bubbles } = await openChat()
-  await wait(1000)
-  await write('在吗')
-  await wait(1000)
-  greet({ msg: '好久不见' })
-  await wait(1000)
-  expect(bubbles()).toEqual(['好久不见', '在吗'])
-})
+test.each([
+  ['keeps it in two messages', ['好久不见', '在忙吗'], ['好久不见', '在忙吗']],
+  ['keeps none', [], ['好久不见 在忙吗']],
+])(
+  'what was sent while the character wrote its greeting stands after that, where the service %s',
+  async (_, greeting, shown) => {
+    let greet = (_answer: unknown) => {}
+    const history: SkillMessage[] = []
+    chatService({
+      history: () => history,
+      'context-greeting': () => new Promise((resolve) => (greet = resolve)),
+      send: ({ body: { client_msg_id } }) => {
+        history.push(...greeting.map((line) => kept('assistant', line)))
+        history.push(kept('user', '在吗', { client_msg_id: String(client_msg_id) }), kept('assistant', '在'))
+        return { reply: '在' }
+      },
+    })
+    const { wait, write, bubbles } = await openChat()
+    await wait(1000)
+    await write('在吗')
+    await wait(1000)
+    greet({ msg: '好久不见\n在忙吗' })
+    await wait(4000)
+    expect(bubbles()).toEqual([...shown, '在吗', '在'])
+  },
+)
 
 test('a reply still being written is shown as it grows, then as it was kept', async () => {
   const history = [kept('user', '讲个故事')]

@@ -54,6 +54,14 @@ export function newReplies(history: SkillMessage[], entries: ChatEntry[], own?: 
   return unknownOf(history, entries).filter((message) => message.role === 'assistant' && behind.has(message))
 }
 
+/** The messages in which the service keeps a greeting. In a new chat they stand before everything that is shown. */
+export function greetingIn(history: SkillMessage[], entries: ChatEntry[], greeting: string): SkillMessage[] {
+  const known = knownStamps(entries)
+  return history.filter(
+    ({ role, content, ts }) => role === 'assistant' && greeting.includes(content) && !known.has(String(ts)),
+  )
+}
+
 const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
 
 /**

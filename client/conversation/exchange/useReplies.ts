@@ -12,7 +12,7 @@ import { waitForPictures } from '../chatkit/window/waitForPictures.ts'
 import { type ChatEntry, entryOf, isServiceStamp } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
 import { makeVoiceReply } from '../voice/voiceReply.ts'
-import { adoptStamps, lastReplyStamp, newReplies } from './history.ts'
+import { adoptStamps, greetingIn, lastReplyStamp, newReplies } from './history.ts'
 import { bubblesOf, liftImageMarkup, splitImageMessages, withoutVoiceMarks } from './replyText.ts'
 
 const PAUSE_MS = 1200
@@ -142,8 +142,8 @@ export function useReplies(chat: ChatState) {
    * stands after it, as in the history.
    */
   async function takeGreeting(content: string, askedAt: number) {
-    const history = await readHistory()
-    const kept = history ? unseenReplies(history).map(cleaned) : []
+    const history = (await readHistory()) ?? []
+    const kept = greetingIn(history, [...chat.messages.value, ...arriving], content).map(cleaned)
     const greeting = kept.length ? kept : [{ role: 'assistant' as const, content, ts: Date.now() }]
     await queue(greeting, undefined, Math.floor(askedAt / 1000) * 1000) // The stamps may count whole seconds
   }
