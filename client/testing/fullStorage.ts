@@ -1,10 +1,14 @@
 import { vi } from 'vitest'
 
-/** The device can still be read, and takes nothing more, until the test unstubs its globals. */
-export function fillStorage() {
+/**
+ * The device can still be read, and takes nothing more, until the test unstubs its globals. With some `room` left it takes
+ * texts of up to so many characters.
+ */
+export function fillStorage(room = -1) {
   const stored = localStorage
-  const setItem = () => {
-    throw new DOMException('full', 'QuotaExceededError')
+  function setItem(key: string, text: string) {
+    if (text.length > room) throw new DOMException('full', 'QuotaExceededError')
+    stored.setItem(key, text)
   }
   vi.stubGlobal(
     'localStorage',

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { deriveSlug } from '../../../contract/characters/slugs.ts'
 import { fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
+import { fillStorage } from '../../testing/fullStorage.ts'
 import { mountComposable } from '../../testing/mountScreen.ts'
 import { useWizard } from './useWizard.ts'
 
@@ -34,11 +35,7 @@ test.each([
 
 test('a draft that the device has no room for is told of, and an avatar alone only once', async () => {
   const { state, wait, toasts } = await open()
-  let room = 300
-  const device = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((_key, text) => {
-    if (text.length > room) throw new DOMException('', 'QuotaExceededError')
-  })
-  onTestFinished(() => device.mockRestore())
+  fillStorage(300)
   const told: number[] = []
   async function change(fields: object) {
     Object.assign(state.form, fields)
@@ -49,7 +46,7 @@ test('a draft that the device has no room for is told of, and an avatar alone on
   await change({ name: '林夏' })
   await change({ avatar: 'x'.repeat(300) })
   await change({ impression: '话很多' })
-  room = 0
+  fillStorage()
   await change({ impression: '话很多，爱笑' })
   expect(told).toEqual([0, 1, 0, 1])
 })
