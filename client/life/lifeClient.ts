@@ -37,7 +37,7 @@ const post = <T>(effect: Effect, character: string, rest: string, body?: object,
 
 /** Fire and forget. */
 const tell = (character: string, rest: string, body?: object) =>
-  void post('makes', character, rest, body).catch(() => {})
+  void post('sets', character, rest, body).catch(() => {})
 
 export const lifeClient = {
   /** Rejects when the service can't be reached or its answer can't be read. */
@@ -54,7 +54,7 @@ export const lifeClient = {
   },
   enable: (character: string, meta: LifeProfile | null) =>
     post<{ status: string; life: LifeRecord; credits: number }>(
-      'makes',
+      'sets',
       character,
       '/enable',
       { meta },

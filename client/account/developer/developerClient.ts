@@ -6,7 +6,7 @@ import { sendOnce } from '../../shell/requests/send.ts'
 import type { ModelAccess } from './models.ts'
 
 const login = once((account: string, password: string) => [
-  'makes',
+  'sets',
   'POST',
   '/api/developer/login',
   { account, password },
@@ -16,7 +16,7 @@ export const developerClient = {
   unlock: async (account: string, password: string) =>
     judgeReply(await login(account, password), '账号或密码错误'),
   /** If this request is lost, the service locks by itself after a while. */
-  lock: () => void sendOnce(['makes', 'POST', '/api/developer/lock', {}]).catch(() => {}),
+  lock: () => void sendOnce(['sets', 'POST', '/api/developer/lock', {}]).catch(() => {}),
   testModel: ({ base_url, model_id, api_key }: ModelAccess) =>
     apiClient.testModel<ModelTestResult>({ base_url, model_id, api_key }),
   topup: raw((amount: number) => ['makes', 'POST', '/api/user/credits/topup', { amount }]),

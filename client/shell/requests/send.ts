@@ -27,8 +27,7 @@ function deliver(
     ...(content && !isForm && { 'Content-Type': 'application/json' }),
     ...more,
   }
-  const sent = send(path, { method, headers, body })
-  return effect === 'makes' ? noteAnswer(path, { method, body }, key, sent) : sent
+  return noteAnswer(path, { method, body }, key, send(path, { method, headers, body }))
 }
 
 /** The parsed answer, whatever its status. With it a purchase is over, and the next equal one is another. */

@@ -21,6 +21,12 @@ test('a second tap after a lost answer repeats the same write; after an answer i
   expect(keys[2]).not.toBe(keys[0])
 })
 
+test('what is made again after anything else of its family was answered is another', async () => {
+  const make: RequestSpec = ['makes', 'POST', '/api/shop/buy', { item: 3 }]
+  const [lost, , next] = await keysOf(make, ['sets', 'POST', '/api/shop/empty'], make)
+  expect(next).not.toBe(lost)
+})
+
 test('on, off and on again are three separate writes, even if the first got no answer', async () => {
   const set = (auto_read: boolean): RequestSpec => ['sets', 'POST', '/api/chat/ann/auto-read', { auto_read }]
   expect(new Set(await keysOf(set(true), set(false), set(true))).size).toBe(3)

@@ -47,7 +47,7 @@ export function writeKey(effect: Effect, url: string, init: RequestInit): string
   return open ? open.key : newKey('w-')
 }
 
-/** Remembers the key of a write that `makes` something while it has no answer. */
+/** Remembers the key of a write while it has no answer. */
 export async function noteAnswer(url: string, init: RequestInit, key: string, sent: Promise<Response>) {
   try {
     const response = await sent
