@@ -27,15 +27,16 @@ export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first
   const open = new Set(unknownOf(history, entries))
   for (const entry of order) {
     const words = wordsOf(entry)
-    const distance = ({ ts }: SkillMessage) => Math.abs(chatTsToMillis(ts) - chatTsToMillis(entry.ts))
+    const delay = ({ ts }: SkillMessage) => chatTsToMillis(ts) - chatTsToMillis(entry.ts)
+    const isSoonAfter = (time: number) => time >= 0 && time < ARRIVES_WITHIN_MS
     const isLike = (message: SkillMessage) =>
-      wordsOf(message) === words && (entry === first || distance(message) < ARRIVES_WITHIN_MS)
+      wordsOf(message) === words && (entry === first || isSoonAfter(delay(message)))
     const [match] = [...open]
       .filter(({ ts }) => ts !== undefined)
       .filter((message) =>
         message.client_msg_id ? message.client_msg_id === entry.client_msg_id : isLike(message),
       )
-      .sort((one, other) => distance(one) - distance(other))
+      .sort((one, other) => Math.abs(delay(one)) - Math.abs(delay(other)))
     if (!match) continue
     open.delete(match)
     match.client_msg_id ??= entry.client_msg_id

@@ -81,29 +81,32 @@ test.each([
   },
 )
 
-test('a message that was not sent stays beside the same words that were answered a moment ago', async () => {
-  const history = [kept('assistant', '早')]
-  chatService({
-    history: () => history,
-    send: ({ body: { message, client_msg_id } }) => {
-      if (history.length > 1) return Response.json({ error: '忙' }, { status: 502 })
-      const ts = chatStamp(new Date())
-      history.push(
-        { role: 'user', content: String(message), client_msg_id: String(client_msg_id), ts },
-        kept('assistant', '好'),
-      )
-      return { reply: '好' }
-    },
-  })
-  const first = await openChat()
-  for (let time = 0; time < 2; time++) {
-    await first.write('嗯嗯')
-    await first.wait(1000)
-  }
-  first.screen.unmount()
-  const { screen, bubbles } = await openChat()
-  expect([bubbles(), screen.findAll('.again').length]).toEqual([['早', '嗯嗯', '好', '嗯嗯'], 1])
-})
+test.each(['tells ids', 'tells none'])(
+  'a message that was not sent stays beside the same words that were answered a moment ago, where the history %s',
+  async (told) => {
+    const history = [kept('assistant', '早')]
+    chatService({
+      history: () => history,
+      send: ({ body: { message, client_msg_id } }) => {
+        if (history.length > 1) return Response.json({ error: '忙' }, { status: 502 })
+        const ts = chatStamp(new Date())
+        history.push(
+          { role: 'user', content: String(message), ts, ...(told === 'tells ids' && { client_msg_id }) },
+          kept('assistant', '好'),
+        )
+        return { reply: '好' }
+      },
+    })
+    const first = await openChat()
+    for (let time = 0; time < 2; time++) {
+      await first.write('嗯嗯')
+      await first.wait(1000)
+    }
+    first.screen.unmount()
+    const { screen, bubbles } = await openChat()
+    expect([bubbles(), screen.findAll('.again').length]).toEqual([['早', '嗯嗯', '好', '嗯嗯'], 1])
+  },
+)
 
 test('a full device says that a message which was not sent will not stay', async () => {
   fillStorage()
