@@ -228,6 +228,15 @@ test('a client that knows messages by role and time only finds each once, and wh
   expect(await heard('&whole=1')).toEqual(own.slice(0, 2).map(({ role, ts }) => `${role} ${ts}`))
 })
 
+test('what such a client sent is not lost when another device speaks before it hands its list over', async () => {
+  const { call, send, tell, copy, sentAt } = talk()
+  await send({ message_id: undefined })
+  await tell([said((sentAt + 60_000) * 1000, '在吗')])
+  const own = { role: 'user', content: '你好', ts: sentAt }
+  await call('/api/agent/history/import', { agentId: 'a1', messages: [own] })
+  expect((await copy()).map(({ content }) => content)).toEqual(['你好', '在吗'])
+})
+
 test('a message that was taken back on one device reaches no prompt from another, which still shows it', async () => {
   const { peer, environment } = await testPeer()
   peer.onMessage(/你好/, { content: '晚上好。' })

@@ -184,7 +184,7 @@ export function sharedMessages(store: Store) {
       const last = news.removesReply ? Number.MAX_SAFE_INTEGER : places.at(-1)
       yield store.transaction(() => {
         for (const { at } of heldBack.all(character, places[0] ?? 0, last ?? 0) as { at: number }[])
-          if (!told.has(at)) remove(character, at)
+          if (!told.has(at)) history.remove(character, at) // Not for good: another device's words may be among them
       })
 
       for (let from = 0; from < news.removed.length; from += PAGE)
