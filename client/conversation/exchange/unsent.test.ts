@@ -91,7 +91,12 @@ test.each(['tells ids', 'tells none'])(
         if (history.length > 1) return Response.json({ error: '忙' }, { status: 502 })
         const ts = chatStamp(new Date())
         history.push(
-          { role: 'user', content: String(message), ts, ...(told === 'tells ids' && { client_msg_id }) },
+          {
+            role: 'user',
+            content: String(message),
+            ts,
+            ...(told === 'tells ids' && { client_msg_id: String(client_msg_id) }),
+          },
           kept('assistant', '好'),
         )
         return { reply: '好' }
