@@ -157,6 +157,7 @@ test.each([
   const { backup } = (await open()).state
   await answering(backup.upgrade(), true, typed)
   expect([await readBackupPassword(), backup.message.value]).toEqual([stored, message])
+  expect(backup.lacksPassword.value).toBe(!stored)
 })
 
 test('several backups of a day are told apart by their time', async () => {

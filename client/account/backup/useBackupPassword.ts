@@ -34,7 +34,10 @@ const changePassword = (old: string, fresh: string) =>
   })
 
 /** The encryption switch and the password field. */
-export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, texts: BackupPasswordTexts) {
+export function useBackupPassword(
+  { isEncrypted, lacksPassword, recovery }: CloudBackupFlow,
+  texts: BackupPasswordTexts,
+) {
   const field = ref('')
   const isShown = ref(false)
   const isSaving = ref(false)
@@ -49,6 +52,7 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
     const reply = await backupClient.enableEncryption().catch(() => undefined)
     if (!reply?.success) return texts.enableFailed(reply?.error)
     await storeBackupPassword(password)
+    lacksPassword.value = false
     recovery.value = reply.recovery
     await askConfirm(...texts.showRecovery(reply.recovery))
     showToast(...texts.enabled)
@@ -94,6 +98,7 @@ export function useBackupPassword({ isEncrypted, recovery }: CloudBackupFlow, te
       }
     }
     await storeBackupPassword(fresh)
+    lacksPassword.value = false
     showToast(...texts.stored)
   }
 

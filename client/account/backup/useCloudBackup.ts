@@ -59,6 +59,8 @@ export function useCloudBackup(texts: CloudBackupTexts) {
   const message = ref('')
   const tellLate = useLateNotice()
   const isEncrypted = ref(false)
+  /** The daily backup waits until this device has the password. */
+  const lacksPassword = ref(false)
   const recovery = ref('')
   const snapshots = shallowRef<CloudBackup[]>([])
   /** The `value` of one of `snapshotChoices`; empty for the newest. */
@@ -78,6 +80,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
 
   async function loadPlan() {
     plan.value = await backupClient.plan().catch(() => plan.value)
+    lacksPassword.value = !(await readBackupPassword())
   }
 
   async function loadEncryption() {
@@ -217,6 +220,7 @@ export function useCloudBackup(texts: CloudBackupTexts) {
     isUpgrading,
     message,
     isEncrypted,
+    lacksPassword,
     recovery,
     snapshots,
     snapshotChoices,
