@@ -282,18 +282,23 @@ test('a voice that was taken off the square is not marked as being there', async
   ])
 })
 
-test("the sheet names a skill's own voice and marks it", async () => {
+test.each([
+  [{ source: 'mimo-preset', voice_id: '远山' }, '远山', true],
+  [{ source: 'mimo-clone', voice_id: 'voice_1' }, '夜灯', true],
+  [{ source: 'mimo-clone', voice_id: 'voice_2', name: '冬晨' }, '冬晨', false],
+])("the sheet names a skill's own voice and marks it: %o", async (own, name, isListed) => {
   const preset = ['冰糖', '远山'].map((name) => ({ id: name, name }))
-  const own = { source: 'mimo-preset', voice_id: '远山' }
   studioService({
     'GET /api/mimo-tts/voices': { status: 'ok', preset },
     'GET /api/skills/gu/meta': { name: '顾砚', voice: own },
   })
+  saveVoiceSlots({ unlocked: 0, slots: [slotFor({ ...voice('夜灯'), id: 'voice_1' })] })
   const props = { agentId: 'gu', agentName: '顾砚' }
   const { page, wait } = await mountScreen(VoiceAssignPanel, { props })
   await wait(100)
-  expect(page.text()).toContain('当前：远山')
-  expect(page.findAll('.voice-row').at(-1)?.text()).toContain('当前')
+  expect(page.text()).toContain(`当前：${name}`)
+  const marked = page.findAll('.voice-row').filter((row) => row.text().includes('当前'))
+  expect(marked.map((row) => row.get('.voice-row-name').text())).toEqual(isListed ? [name] : [])
 })
 
 test('a draft is not set as the voice of a character, since the service could not speak in it', async () => {

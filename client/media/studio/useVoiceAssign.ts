@@ -14,7 +14,7 @@ import {
   chosenVoiceId,
   saveCharacterVoiceLocally,
   saveSkillVoice,
-  skillVoiceId,
+  skillVoice,
   toVoiceSetting,
 } from './target/characterVoice.ts'
 import { usePreviewPlayer } from './usePreviewPlayer.ts'
@@ -60,16 +60,18 @@ export function useVoiceAssign(character: { agentId: string; agentName: string }
     presetRow({ id: defaultVoice.voice_id, name: defaultVoice.voice_id, desc: '预设 · 中文女声' }),
   ])
 
-  const ofSkill = ref('')
+  const ofSkill = ref({ id: '', name: '' })
   const currentLine = computed(() => {
-    const name = chosenVoiceId(character.agentId) || ofSkill.value || activeVoiceSlot()?.name
+    const { id, name: givenName } = ofSkill.value
+    const skillVoiceName = givenName || rows.value.find((row) => row.id === id)?.name || id
+    const name = chosenVoiceId(character.agentId) || skillVoiceName || activeVoiceSlot()?.name
     return `当前：${name ?? '默认（冰糖）'}`
   })
 
   async function loadAssignableVoices() {
     const { agentId } = character
-    if (!(await agentStore.findAgent(agentId))) ofSkill.value = await skillVoiceId(agentId)
-    const id = chosenVoiceId(agentId) || ofSkill.value
+    if (!(await agentStore.findAgent(agentId))) ofSkill.value = await skillVoice(agentId)
+    const id = chosenVoiceId(agentId) || ofSkill.value.id
     if (id) selectedKey.value ||= rows.value.some(({ key }) => key === id) ? id : presetKey(id)
 
     // Without the catalogue, the user's own voices are enough

@@ -1,5 +1,5 @@
 import type { VoiceSetting } from '../../../../contract/characters/agent.ts'
-import { idOf, listOf, recordOf } from '../../../../contract/fields.ts'
+import { idOf, listOf, recordOf, textOf } from '../../../../contract/fields.ts'
 import { deviceStorage } from '../../../kit/storage.ts'
 import { apiClient } from '../../../shell/requests/apiClient.ts'
 import { isRefusal, judgeReply, Refusal } from '../../../shell/requests/replies.ts'
@@ -30,10 +30,11 @@ export const chosenVoiceId = (key: string) =>
     .map((records) => idOf(recordOf(findSpeaker(records, key)?.voice).voice_id))
     .find(Boolean) ?? ''
 
-/** The same for a skill, whose record only the service has. */
-export async function skillVoiceId(key: string) {
+/** The voice of a skill, whose record only the service has. */
+export async function skillVoice(key: string) {
   const meta = recordOf(await apiClient.getMeta(key).catch(() => undefined))
-  return idOf(recordOf(meta.voice).voice_id)
+  const { voice_id, name } = recordOf(meta.voice)
+  return { id: idOf(voice_id), name: textOf(name) }
 }
 
 /** True when the service has a skill under this key and took the voice. Rejects for a voice that was deleted. */
