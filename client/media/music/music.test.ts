@@ -160,6 +160,11 @@ test.each([
   expect(musicSession.getMessages().map(({ content }) => content)).toEqual(kept)
   expect(page.get('[role="log"]').text()).toContain(kept.at(-1) ?? '说点什么吧')
   expect(page.find('[role="alert"]').exists()).toBe(false)
+
+  await tap('收起')
+  await tap('聊天')
+  musicSession.startSession({ sourceId: next })
+  expect(musicSession.getMessages()).toEqual([]) // It has been seen
 })
 
 test.each([

@@ -42,7 +42,7 @@ interface MusicChatEntry {
   role: string
   content: string
   timestamp: number
-  /** An answer that came after the player was left. */
+  /** An answer that came after the player was left, and that nobody has seen yet. */
   isLate?: boolean
   [field: string]: unknown
 }
@@ -123,6 +123,8 @@ export const musicSession = {
 
   addMessage: (message: Message) =>
     keepChat([...musicSession.getMessages(), { ...message, timestamp: Date.now() }]),
+
+  noteSeen: () => keepChat(musicSession.getMessages().map((entry) => ({ ...entry, isLate: false }))),
 
   /** What was said beside the song goes with the chat of the character who listens along, or with all chats. */
   forgetChat(character?: string) {

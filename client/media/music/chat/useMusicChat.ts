@@ -33,6 +33,7 @@ export function useMusicChat({ session, song, position, mediaLength, sheetModel 
     if (isUnanswered) lastSent ??= { text: last.content, id: optionalText(last.client_msg_id) }
     // A reload cuts off a reply that may be paid already, and asking again brings it
     error.value = isUnanswered ? NOT_ANSWERED : ''
+    if (last?.isLate) musicSession.noteSeen()
     isOpen.value = true
   }
 
