@@ -2,7 +2,7 @@
 import type { SkillMessage } from '../../../../contract/chat/chat.ts'
 import { drawingHosts } from '../../../shell/config.ts'
 import { isOwnPicture } from '../../../shell/ownPictures.ts'
-import { withoutSongs, withoutSongTags, withSongTitle } from '../music/musicCard.ts'
+import { parseMusicCard, withoutSongs, withoutSongTags, withSongTitle } from '../music/musicCard.ts'
 import { builtinStickerTable, stickerMark } from './builtinStickerTable.ts'
 import { repairGeneratedImagePaths } from './generatedPictures.ts'
 import {
@@ -116,6 +116,8 @@ export const replyWords = (text: string) =>
 
 /** A message of either side as one text for lists and quotes. */
 export function messageWords({ role, content, images }: Pick<SkillMessage, 'role' | 'content' | 'images'>) {
-  const words = role === 'user' ? typedWords(content) : replyWords(content)
+  // A song that is only a link has no title to stand for it
+  const isLinked = parseMusicCard(content)?.source !== undefined
+  const words = role === 'user' || isLinked ? typedWords(content) : replyWords(content)
   return words || (images?.length ? '[图片]' : '')
 }
