@@ -155,13 +155,21 @@ test.each<{ way: string; path: string; entries: Record<string, string> }>([
   expect(Boolean(loggedIn())).toBe(one.path === 'register')
 })
 
-test('a service that can’t be reached is told under the form', async () => {
-  const { page, type, submit } = open({})
-  fakeService({ '*': offline })
-  type({ 手机号: '13800000000', 密码: 'paper1' })
+test('a service that can’t be reached is told under the form, and the next try is the same login', async () => {
+  const { page, press, type, submit, loggedIn } = open({})
+  const service = fakeService({ '*': offline })
+  await press('邮箱登录')
+  type({ 邮箱: 'yu@a.cn', 验证码: '123456' })
   await submit()
   expect(page.find('[role="alert"]').text()).toMatch(/^无法连接服务器：/)
   expect(page.find('button[type="submit"]').attributes('disabled')).toBeUndefined()
+
+  service.answer({ '*': { success: true, access_token: token } })
+  await submit()
+  expect(loggedIn()).toBeTruthy()
+  const [lost, again] = service.requests.map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(lost).toBeTruthy()
+  expect(again).toBe(lost) // Else the code, which the lost one may have spent, would be refused
 })
 
 test('a one-tap login without a password opens nothing until it has one', async () => {

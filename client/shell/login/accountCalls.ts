@@ -1,3 +1,5 @@
+import { type RequestSpec, sendOnce } from '../requests/send.ts'
+
 /** What the account family answers; which fields come depends on the call. */
 export interface AccountReply {
   success: boolean
@@ -29,12 +31,13 @@ function replyOf(answer: unknown): AccountReply {
   }
 }
 
+const headers = { 'Content-Type': 'application/json', 'X-Rerev-Auth-Handled': '1' }
+
 /** Posts `body` when there is one. A 401 here means a wrong password or code, not a login that ran out. */
 export async function askAccount(path: string, body?: object): Promise<AccountReply> {
-  const response = await fetch(`/api/server/${path}`, {
-    method: body ? 'POST' : 'GET',
-    headers: { 'Content-Type': 'application/json', 'X-Rerev-Auth-Handled': '1' },
-    body: body && JSON.stringify(body),
-  })
-  return replyOf(await response.json())
+  const address = `/api/server/${path}`
+  const request: RequestSpec = body
+    ? ['makes', 'POST', address, body, headers]
+    : ['GET', address, undefined, headers]
+  return replyOf(await (await sendOnce(request)).json())
 }
