@@ -31,13 +31,11 @@ function replyOf(answer: unknown): AccountReply {
   }
 }
 
+/** A 401 here means a wrong password or code, not a login that ran out. */
 const headers = { 'Content-Type': 'application/json', 'X-Rerev-Auth-Handled': '1' }
 
-/** Posts `body` when there is one. A 401 here means a wrong password or code, not a login that ran out. */
-export async function askAccount(path: string, body?: object): Promise<AccountReply> {
-  const address = `/api/server/${path}`
-  const request: RequestSpec = body
-    ? ['makes', 'POST', address, body, headers]
-    : ['GET', address, undefined, headers]
-  return replyOf(await (await sendOnce(request)).json())
-}
+const ask = async (...request: RequestSpec) => replyOf(await (await sendOnce(request)).json())
+
+export const askAccount = (path: string, body: object) =>
+  ask('makes', 'POST', `/api/server/${path}`, body, headers)
+export const readProfile = () => ask('GET', '/api/server/profile', undefined, headers)

@@ -6,7 +6,7 @@ import { forgetLogout } from '../app/serviceLogout.ts'
 import { clearLoginPending } from '../app/storedLogin.ts'
 import { saveAuthToken } from '../requests/loginTokens.ts'
 import { cachedProfile } from '../stores/profileCache.ts'
-import { askAccount } from './accountCalls.ts'
+import { readProfile } from './accountCalls.ts'
 
 /** What the login page hands to the root. */
 export interface LoggedIn {
@@ -59,7 +59,7 @@ function cachedNickname(phone: string): string {
 
 async function profileName(): Promise<string> {
   try {
-    const { success, profile } = await askAccount('profile')
+    const { success, profile } = await readProfile()
     return (success && (profile?.name || profile?.username)) || ''
   } catch {
     return '' // The login stands; the name follows with the start-up data
