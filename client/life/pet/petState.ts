@@ -53,7 +53,10 @@ let isWelcomed = false
 
 /** Reads the stored pet, as at every start of the client. */
 export function loadPetState() {
-  const stored = deviceStorage.json(PET_KEY) as { enabled?: unknown } | null | undefined
+  const stored = deviceStorage.json(PET_KEY) as { enabled?: unknown; openCharges?: object } | null | undefined
+  // Earlier versions kept charges without an answer in this record
+  for (const [note, key] of Object.entries(stored?.openCharges ?? {}))
+    deviceStorage.setStamped(`rerev_open_request_pet_${note}`, { about: note, key })
   Object.assign(petState, petFrom(stored, Date.now()), { dragging: false, visible: false, emotion: 'idle' })
   isWelcomed = false
   if (typeof stored === 'object' && stored && stored.enabled !== false) saveState()

@@ -88,6 +88,14 @@ test('a revival whose answer was lost is not paid again after a reload; the next
   expect(next).not.toBe(lost)
 })
 
+test('a revival whose answer an earlier version was waiting for is not paid again either', async () => {
+  localStorage.setItem('rerev_pet_v2', JSON.stringify({ alive: false, openCharges: { 桌宠复活卡: 'pet-1' } }))
+  loadPetState()
+  const { care, service } = await open({})
+  await care.buyRevival()
+  expect(service.sent(DEDUCT).map(({ headers }) => headers.get('Idempotency-Key'))).toEqual(['pet-1'])
+})
+
 test('revival and rewind restore the affinity, and a second rewind costs nothing', async () => {
   const { care, service, wait } = await open({ alive: false, satiety: 0, affinitySnapshot: 42 })
   expect(care.isDeathOpen.value).toBe(true)
