@@ -83,7 +83,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     if (!opening.isCurrent()) return
     try {
       const dryRun = { mode: 'target', dry: true }
-      const reply = recordOf(await ask(['makes', 'POST', path('/claw/play'), dryRun], { retries: 0 }))
+      const reply = recordOf(await ask(['sets', 'POST', path('/claw/play'), dryRun], { retries: 0 }))
       cabinet.value?.setPreviewTarget(reply)
     } catch (failure) {
       console.warn('娃娃机预览目标获取失败:', failure)

@@ -86,6 +86,8 @@ test('a game whose start was paid while the answer got lost is played, and not p
   await screen.startGameSession()
   expect(screen).toMatchObject({ view: 'play', session: { id: 'new', spent: 2 } })
   expect(service.sent('POST */start')).toHaveLength(2) // The first one is of the game before
+  const [lost, again] = service.sent('POST */continue').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(again).not.toBe(lost) // A repeat would be answered with the game as it was then
 })
 
 test('a move in a game that another device has played on is kept, and the game shown as it is now', async () => {

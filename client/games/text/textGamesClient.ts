@@ -23,7 +23,7 @@ export const textGamesClient = {
   options: lenient(raw((game: string) => ['GET', at`/api/games-text/options?game=${game}`], quick)),
   start: lenient(raw((body: Fields) => ['makes', 'POST', '/api/games-text/start', body], patient)),
   resume: lenient(
-    raw((session_id: string) => ['makes', 'POST', '/api/games-text/continue', { session_id }], quick),
+    raw((session_id: string) => ['sets', 'POST', '/api/games-text/continue', { session_id }], quick),
   ),
   move: lenient(raw((move: Effect, body: Fields) => [move, 'POST', '/api/games-text/action', body], patient)),
 }

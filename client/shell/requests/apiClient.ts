@@ -68,7 +68,7 @@ export const apiClient = {
     at`/api/chat/${slug}/voice/mark`,
     { ts, audio: audioUrl, duration, asr },
   ]),
-  searchHistory: json((slug: string, q: string) => ['makes', 'POST', at`/api/chat/${slug}/search`, { q }]),
+  searchHistory: json((slug: string, q: string) => ['sets', 'POST', at`/api/chat/${slug}/search`, { q }]),
   getSuggestions: json((slug: string) => ['makes', 'POST', at`/api/chat/${slug}/suggest`], slow),
   exportChat: (slug: string) => at`/api/chat/${slug}/export`,
   speakText: audio(
@@ -85,7 +85,7 @@ export const apiClient = {
   /** To write settings, use `changeSettings`: it keeps what others wrote. */
   getSettings: json(() => ['GET', '/api/settings']),
   updateSettings: json((settings: object) => ['sets', 'POST', '/api/settings', settings]),
-  testModel: json((model: object) => ['makes', 'POST', '/api/settings/test', model], slow),
+  testModel: json((model: object) => ['sets', 'POST', '/api/settings/test', model], slow),
 
   getUserProfile: json(() => ['GET', '/api/user/profile']),
   updateUserProfile: json((profile: object) => ['sets', 'PUT', '/api/user/profile', profile]),

@@ -192,7 +192,7 @@ function forgetAgent(id: string) {
  */
 export async function askDeleted(ids: string[]) {
   if (ids.length === 0) return {}
-  const response = await send(['makes', 'POST', '/api/agent/profile/deleted', { ids }])
+  const response = await send(['sets', 'POST', '/api/agent/profile/deleted', { ids }])
   return response.status === 404 ? {} : recordOf(await response.json())
 }
 
