@@ -1,8 +1,8 @@
 import { type Fields, textOf } from '../../contract/fields.ts'
 import { checkinStatusOf } from '../../contract/money/checkin.ts'
 import { deviceStorage } from '../kit/storage.ts'
-import { askOnce, withHeaders } from '../shell/requests/requestTable.ts'
-import { type RequestSpec, sendOnce } from '../shell/requests/send.ts'
+import { withHeaders } from '../shell/requests/requestTable.ts'
+import { askOnce, type RequestSpec, sendOnce } from '../shell/requests/send.ts'
 
 /** For plain requests with the account's token. */
 function withToken(request: RequestSpec): RequestSpec {

@@ -39,7 +39,7 @@ const isBelowApi = ({ parent }: ts.Node, text: string) =>
   ts.isCallExpression(parent) &&
   /(^|\.)(api|creditsRequest)$/.test(parent.expression.getText())
 
-/** `['POST', path]`, `send('POST', path)`, `fetch(path, jsonPost(…))` and `fetch(path, { method: 'PUT' })`. */
+/** `['POST', path]`, `send('POST', path)` and `fetch(path, { method: 'PUT' })`. */
 function methodBeside(node: ts.Node) {
   const { parent } = node
   const row = ts.isArrayLiteralExpression(parent)
@@ -48,11 +48,7 @@ function methodBeside(node: ts.Node) {
   if (!row) return
   const named = row.filter(ts.isStringLiteral).find(({ text }) => methods.test(text))
   const options = row[row.indexOf(node as ts.Expression) + 1]?.getText() ?? ''
-  return (
-    named?.text ??
-    /method: '(\w+)'/.exec(options)?.[1] ??
-    (options.includes('jsonPost(') ? 'POST' : undefined)
-  )
+  return named?.text ?? /method: '(\w+)'/.exec(options)?.[1]
 }
 
 /** Every text with "/api/" in `sources`, which maps each file's path to its content. */

@@ -35,7 +35,7 @@ test('addresses are followed through constants, helpers and imports', () => {
       [
         'a/Page.vue',
         `<script setup>import { pathOf } from './paths.ts'
-        function post(step) { return fetch('/api/letters/' + step, jsonPost({})) }
+        function post(step) { return fetch('/api/letters/' + step, { method: 'POST' }) }
         post('open'); const client = { lock: (id) => ['PUT', pathOf(id, '/lock')] }</script>`,
       ],
     ]),

@@ -1,6 +1,6 @@
 import { textOf } from '../../../contract/fields.ts'
 import { callNative } from '../../shell/native/nativeBridge.ts'
-import { askOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 
 /** The phone application's version name, else the service's; empty when neither tells. */
 export async function readAppVersion(): Promise<string> {

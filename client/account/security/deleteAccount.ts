@@ -5,7 +5,8 @@ import { eraseOwner } from '../../shell/app/changeOwner.ts'
 import { closePage } from '../../shell/app/liveTab.ts'
 import { askConfirm, showToast } from '../../shell/notices/notices.ts'
 import { authHeaders } from '../../shell/requests/loginTokens.ts'
-import { askOnce, raw, slow } from '../../shell/requests/requestTable.ts'
+import { raw, slow } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 
 export interface DeletionTexts {
   question: string

@@ -3,7 +3,7 @@ import { type Fields, numberOf } from '../../../contract/fields.ts'
 import { signinRewardFor } from '../../../contract/money/checkin.ts'
 import { showToast } from '../../shell/notices/notices.ts'
 import { onceToday } from '../../shell/requests/openRequests.ts'
-import { askOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 import { accepted } from '../requests.ts'
 import { useInFlight } from '../useInFlight.ts'
 

@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
-import { askOnce, at } from '../../shell/requests/requestTable.ts'
+import { at } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 import { chatOf } from './roleRoutes.ts'
 import type { RoleRow } from './roleRows.ts'
 

@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { type Song, songOf } from '../../../contract/play/music.ts'
-import { askOnce, formOf, queryOf } from '../../shell/requests/requestTable.ts'
-import { sendOnce } from '../../shell/requests/send.ts'
+import { formOf, queryOf } from '../../shell/requests/requestTable.ts'
+import { askOnce, sendOnce } from '../../shell/requests/send.ts'
 
 interface SongList {
   songs: Song[]

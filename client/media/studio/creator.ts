@@ -1,7 +1,7 @@
 import { idOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { askConsent, recordConsent } from '../../shell/compliance/consentLog.ts'
-import { askOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 import { cachedProfile, changeCachedProfile } from '../../shell/stores/profileCache.ts'
 
 const CONSENT_ITEM = 'voice_clone_upload'

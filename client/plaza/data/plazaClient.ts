@@ -8,7 +8,7 @@ import {
 } from '../../../contract/characters/plaza.ts'
 import { listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { apiClient } from '../../shell/requests/apiClient.ts'
-import { askOnce } from '../../shell/requests/requestTable.ts'
+import { askOnce } from '../../shell/requests/send.ts'
 import { plazaAssetUrl } from './roles.ts'
 
 /** `items` is undefined when the service refused. Rejects when no reply came. */

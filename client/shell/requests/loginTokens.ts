@@ -1,4 +1,4 @@
-import { jsonPost } from '../../kit/jsonPost.ts'
+import { newKey } from '../../kit/ids.ts'
 import { deviceStorage, tabStorage } from '../../kit/storage.ts'
 import { isCloudService, isLocalService } from './serviceAddress.ts'
 
@@ -78,7 +78,11 @@ export function saveAuthToken(token: string, username = ''): string {
 export async function refreshAuthToken(): Promise<boolean> {
   const before = readAuthToken()
   try {
-    const response = await fetch('/api/server/refresh', jsonPost({}))
+    const response = await fetch('/api/server/refresh', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'Idempotency-Key': newKey('w-') },
+      body: '{}',
+    })
     const { success, token } = (await response.json()) as { success?: unknown; token?: unknown }
     if (success !== true || typeof token !== 'string' || !token) return false
     if (before && !readAuthToken()) return false // Logged out meanwhile: don't log back in

@@ -1,5 +1,4 @@
 // The rows that a typed client is built from: each turns a description of a request into a method.
-import { recordOf } from '../../../contract/fields.ts'
 import type { FetchOptions } from './authFetch.ts'
 import { isRefusal, Refusal } from './replies.ts'
 import { answerOf, ask, isRead, type RequestSpec, send, sendOnce } from './send.ts'
@@ -70,10 +69,6 @@ export const audio =
     const response = await send(ask(...args), { silent: false, ...options })
     return response.blob()
   }
-
-/** The reply's fields, whatever its status. Rejects without an answer or with one that isn't JSON. */
-export const askOnce = async (...request: RequestSpec) =>
-  recordOf(await answerOf(request, await sendOnce(request)))
 
 /** Sent once, without repeats. A `timeout` replaces the usual time limit. */
 export const once =

@@ -1,3 +1,4 @@
+import { recordOf } from '../../../contract/fields.ts'
 import { authFetch, type FetchOptions, type RequestOptions, type WriteMethod } from './authFetch.ts'
 import { type Effect, noteAnswer, writeKey } from './writeKeys.ts'
 
@@ -59,3 +60,7 @@ export const sendOnce = (request: RequestSpec, signal?: AbortSignal) =>
 /** Answers the parsed reply whatever its status: see `judgeReply`. `T` is not checked. */
 export const ask = async <T = unknown>(request: RequestSpec, options?: FetchOptions) =>
   (await answerOf(request, await send(request, options))) as T
+
+/** The fields of the one answer to `sendOnce`, whatever its status. Rejects without an answer or with one that isn't JSON. */
+export const askOnce = async (...request: RequestSpec) =>
+  recordOf(await answerOf(request, await sendOnce(request)))

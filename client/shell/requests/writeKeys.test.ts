@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { buys, onceToday } from './openRequests.ts'
-import { askOnce } from './requestTable.ts'
-import { type RequestSpec, sendOnce } from './send.ts'
+import { askOnce, type RequestSpec, sendOnce } from './send.ts'
 
 /** The keys of these writes, of which the first gets no answer. */
 async function keysOf(...writes: RequestSpec[]) {

@@ -3,7 +3,7 @@ import { safeAddress } from '../../kit/addresses.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { cloudServiceBase, mediaStorageBase } from '../config.ts'
 import { isProfileGuideShown } from '../guides/profileGuideState.ts'
-import { askOnce } from '../requests/requestTable.ts'
+import { askOnce } from '../requests/send.ts'
 import { updateState } from './updateState.ts'
 
 const SEEN = 'rerev-announce-seen'

@@ -3,7 +3,8 @@ import { numberOf, optionalText, recordOf, textOf } from '../../../contract/fiel
 import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { showToast } from '../notices/notices.ts'
-import { askOnce, json, slow } from '../requests/requestTable.ts'
+import { json, slow } from '../requests/requestTable.ts'
+import { askOnce } from '../requests/send.ts'
 import { updateState } from './updateState.ts'
 
 const update = json((manifest: object) => ['sets', 'POST', '/api/frontend/update', manifest], slow)

@@ -59,7 +59,7 @@ export function useSending(state: GroupState) {
     stopAutonomousTimer()
     if (answered) markAwaited(answered, true)
     const id = answered ? `${answered.timestamp}` : newKey('')
-    const asking = buys(`group-reply_${id}`, { about: `${id} ${request.message}` })
+    const asking = buys(`group-reply_${id}`, { about: id })
     const isKnown = await runGroupReplyStream(request, {
       answered,
       asking,

@@ -1,5 +1,5 @@
 import { type Dish, takeoutMenuOf } from '../../../../contract/money/coins.ts'
-import { askOnce } from '../../../shell/requests/requestTable.ts'
+import { askOnce } from '../../../shell/requests/send.ts'
 
 let running: Promise<Dish[]> | undefined
 
