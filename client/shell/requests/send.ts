@@ -5,7 +5,7 @@ import { type Effect, noteAnswer, writeKey } from './writeKeys.ts'
 type Headers = Record<string, string>
 type Read = [method: 'GET' | 'HEAD', path: string, body?: undefined, headers?: Headers]
 /** A write says first what it does: `['sets', 'PUT', '/api/settings', settings]`. */
-export type Write = [effect: Effect, method: WriteMethod, path: string, body?: object, headers?: Headers]
+type Write = [effect: Effect, method: WriteMethod, path: string, body?: object, headers?: Headers]
 export type RequestSpec = Read | Write
 
 export const isRead = (request: RequestSpec): request is Read => request[0] === 'GET' || request[0] === 'HEAD'
