@@ -75,7 +75,7 @@ test.each([
   ['rerev_pet_fragments', 3, 90, 90],
   ['rerev_pet_fragments', 90, 3, 90],
   ['rerev_pet_unlocked', { mao: true }, { mao: true, chai: true }, { mao: true, chai: true }],
-  ['rerev_pet_v2', { affinity: 0 }, { affinity: 60 }, { affinity: 60 }],
+  ['rerev_pet_v2', { affinity: 0 }, { affinity: 60 }, { affinity: 60, openCharges: {} }],
   [
     'rerev_pet_v2',
     { affinity: 0, affinitySnapshot: 60, alive: false },

@@ -85,7 +85,7 @@ function unitedPet(here: unknown, there: unknown) {
     return textOf(name) !== '' || numberOf(affinity) + numberOf(affinitySnapshot) > 0
   }
   if (isCaredFor(here) || !isCaredFor(there)) return here
-  return there
+  return { ...recordOf(there), openCharges: {} } // The other device asks for their answers itself
 }
 
 const unitedBy: Partial<Record<Uniting, (here: unknown, there: unknown, isOwn: boolean) => unknown>> = {
