@@ -123,6 +123,7 @@ export default defineConfig({
           name: 'client',
           include: ['client/**/*.test.ts', 'contract/**/*.test.ts'],
           environment: 'happy-dom',
+          env: { TZ: 'Asia/Shanghai' }, // Local midnight isn't that of UTC
           testTimeout,
           // One DOM for each worker, not for each file: six times as fast. So every test puts back what it replaced.
           isolate: false,

@@ -33,13 +33,13 @@ test('on, off and on again are three separate writes, even if the first got no a
 })
 
 test('a purchase is the same one until its answer has come, however late; a daily claim only until midnight', async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00') })
+  vi.useFakeTimers({ now: new Date('2026-03-01T23:59:00') })
   const service = fakeService({ '*': offline })
   const buy = () => askOnce(buys('hat'), 'POST', '/api/shop/buy', { item: 3 }).catch(() => {})
   const checkIn = () => askOnce(onceToday('checkin'), 'POST', '/api/checkin').catch(() => {})
   await buy()
   await checkIn()
-  vi.setSystemTime(new Date('2026-03-02T12:00:00'))
+  vi.setSystemTime(new Date('2026-03-02T00:01:00'))
   service.answer({ '*': {} })
   await buy()
   await checkIn()
