@@ -4,6 +4,7 @@ import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type MusicSessionState, musicSession } from '../../shell/stores/musicSession.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
+import { reloaded } from '../../testing/reloaded.ts'
 import ListenTogether from './ListenTogether.vue'
 import MusicPlayer from './MusicPlayer.vue'
 import { musicHistory } from './musicHistory.ts'
@@ -110,13 +111,15 @@ test('a message whose answer was lost keeps its id, when it is resent and after 
   first.screen.unmount()
 
   service.answer({ 'POST /api/chat/ann/send': { reply: '好听' } })
-  const { tap, wait, page } = await mountScreen(MusicPlayer)
+  const { default: Player } = await reloaded(() => import('./MusicPlayer.vue'))
+  const { tap, wait, page } = await mountScreen(Player)
   await tap('聊天')
   await page.get('input[enterkeyhint="send"]').setValue('这首怎么样？')
   await tap('发送')
   await wait(50)
   const ids = service.bodies('POST */send').map((body) => recordOf(body).client_msg_id)
   expect([ids.length, new Set(ids).size]).toEqual([3, 1])
+  const { musicSession } = await import('../../shell/stores/musicSession.ts')
   expect(musicSession.getMessages().map(({ content }) => content)).toEqual(['这首怎么样？', '好听'])
 })
 

@@ -4,6 +4,7 @@ import { deviceStorage } from '../../kit/storage.ts'
 import { DAY_MS } from '../../kit/time.ts'
 import { fakeService, offline } from '../../testing/fakeService.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
+import { reloaded } from '../../testing/reloaded.ts'
 import CreditsPage from './CreditsPage.vue'
 import { entriesOf } from './ledger.ts'
 import { pageRow } from './ledgerRows.ts'
@@ -93,7 +94,8 @@ test('a code whose answer was lost is redeemed once, also after a reload', async
     },
   })
   for (const told of ['网络错误', '兑换成功！+100 积分']) {
-    const { page, screen, tap } = await mountScreen(CreditsPage)
+    const { default: Page } = await reloaded(() => import('./CreditsPage.vue'))
+    const { page, screen, tap } = await mountScreen(Page)
     await tap('兑换码')
     await page.get('input').setValue('abcd')
     await tap('兑换')
