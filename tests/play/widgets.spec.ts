@@ -50,11 +50,14 @@ test('a note written in the gallery is placed, and the reset takes it off the de
   newUser,
 }) => {
   await newUser(page)
-  await page.goto('/#/components')
   const preview = page.locator('[data-preview="note"]')
-  await preview.getByLabel('编辑便签').click()
-  await page.getByPlaceholder('写点想记的～').fill(' 买橘子 ')
-  await page.getByRole('button', { name: '保存' }).click()
+  async function write(text: string) {
+    await page.goto('/#/components')
+    await preview.getByLabel('编辑便签').click()
+    await page.getByPlaceholder('写点想记的～').fill(text)
+    await page.getByRole('button', { name: '保存' }).click()
+  }
+  await write(' 买橘子 ')
   await preview.getByText('放到桌面').click()
   await page.getByRole('button', { name: '放到桌面' }).last().click()
 
@@ -62,6 +65,9 @@ test('a note written in the gallery is placed, and the reset takes it off the de
   await page.getByRole('menuitem').click()
   const placed = page.locator('[data-block^="widget:note:"]')
   await expect(placed).toContainText('买橘子')
+  await write('买橘子和梨')
+  await page.goto('/#/')
+  await expect(placed).toContainText('买橘子和梨')
 
   await page.goto('/#/components')
   await page.getByText('↺ 一键还原桌面').click()

@@ -8,10 +8,16 @@ type SharedKey = 'rerev_note_v1' | 'rerev_countdown_v1' | 'rerev_anniv_role' | '
 const keyOf = (shared: SharedKey, id?: string) => (id ? (`${shared}_${id}` as const) : shared)
 
 /**
- * Where a widget keeps what the user wrote. One of each kind shares its keys with the previews; further ones on the desk
- * have keys of their own. The text of one that leaves the desk is kept for the next.
+ * Tells where a widget keeps what the user wrote. One of each kind shares its keys with the previews; further ones on the
+ * desk have keys of their own. The text of one that leaves the desk is kept for the next. So a widget's keys can change
+ * while it is shown: ask at each use.
  */
 export function useValueKeys<Keys extends SharedKey[]>(kind: string, ...keys: Keys) {
+  const block = inject(blockKey, undefined)
+  return () => findKeys(kind, keys, block?.id)
+}
+
+function findKeys<Keys extends SharedKey[]>(kind: string, keys: Keys, own?: string) {
   const read = (id?: string) => keys.map((key) => deviceStorage.text(keyOf(key, id)))
   const hasOwn = (id: string) => read(id).some((text) => text !== undefined)
   const copy = (from?: string, to?: string) =>
@@ -28,7 +34,6 @@ export function useValueKeys<Keys extends SharedKey[]>(kind: string, ...keys: Ke
     if (!isNew || copy(undefined, `left_${Date.now()}`)) move(first)
   }
 
-  let own = inject(blockKey, undefined)?.id
   if (own && !hasOwn(own)) {
     const sharing = desk.find((id) => !hasOwn(id)) ?? own
     const waiting = deviceStorage

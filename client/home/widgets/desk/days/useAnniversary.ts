@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { onActivated, ref } from 'vue'
 import { listedSkillsOf } from '../../../../../contract/characters/skill.ts'
 import { recordOf, textOf } from '../../../../../contract/fields.ts'
 import { deviceStorage } from '../../../../kit/storage.ts'
@@ -22,20 +22,26 @@ async function characterNames() {
 
 /** On the desk it lists the agents and selects the first; in the gallery it lists the characters. */
 export function useAnniversary(isPreview: boolean) {
-  const [nameKey, dateKey] = useValueKeys('anniv', 'rerev_anniv_role', 'rerev_anniv_date')
-  const name = ref(deviceStorage.text(nameKey) ?? '')
-  const start = ref(deviceStorage.text(dateKey) ?? '')
+  const findKeys = useValueKeys('anniv', 'rerev_anniv_role', 'rerev_anniv_date')
+  const name = ref('')
+  const start = ref('')
   /** Undefined until they are loaded, and when that fails. */
   const names = ref<string[]>()
   const chosen = ref('')
 
+  function read() {
+    const [nameKey, dateKey] = findKeys()
+    name.value = deviceStorage.text(nameKey) ?? ''
+    start.value = deviceStorage.text(dateKey) ?? ''
+    if (chosen.value !== name.value) chosen.value = ''
+  }
   function keepChosen() {
     name.value = chosen.value
-    deviceStorage.setText(nameKey, name.value)
+    deviceStorage.setText(findKeys()[0], name.value)
   }
   function startToday() {
     start.value = localDate()
-    deviceStorage.setText(dateKey, start.value)
+    deviceStorage.setText(findKeys()[1], start.value)
   }
   /** The date can't be typed in, so one that is replaced is gone. */
   async function restart() {
@@ -58,6 +64,8 @@ export function useAnniversary(isPreview: boolean) {
     keepChosen()
   }
 
+  read()
+  onActivated(read) // Both may have been changed in the preview
   void load()
   return { name, start, names, chosen, choose, restart }
 }
