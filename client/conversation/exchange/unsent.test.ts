@@ -70,6 +70,13 @@ test.each([
     history.pop()
     await first.wait(2000)
     expect([first.bubbles(), first.screen.findAll('.again').length]).toEqual([['早', '看'], 1])
+
+    history.push({ ...message, ...told }) // A repeat has reached the service before the retry is tapped
+    await first.screen.find('.again').trigger('click')
+    await first.wait(100)
+    history.pop()
+    await first.wait(2000)
+    expect([first.bubbles(), first.screen.findAll('.again').length]).toEqual([['早', '看'], 1])
     first.screen.unmount()
 
     const second = await openChat()
