@@ -134,6 +134,7 @@ test('a persona that was being written when the page closed is fetched by the ne
   service.answer({ 'POST /api/agent/generate-persona': held.answer })
   const first = await open('/agent')
   await first.draft()
+  expect(localStorage.getItem('rerev_open_request_persona')).toContain('高冷的店主') // All that outlives the page
   const { page, tap, wait } = await open('/agent')
   expect(page.get('.field-error').text()).toContain('不会重复扣积分')
   service.answer({ 'POST /api/agent/generate-persona': { status: 'ok', persona, credits: 48 } })
@@ -143,6 +144,7 @@ test('a persona that was being written when the page closed is fetched by the ne
     .sent('POST /api/agent/generate-persona')
     .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
   expect(keys).toEqual([keys[0], keys[0]])
+  await open('/agent')
   expect(page.find('.field-error').exists()).toBe(false)
 })
 

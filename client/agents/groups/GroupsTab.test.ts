@@ -135,6 +135,8 @@ test('an answer that was cut off is asked for again under the same key and of th
   await first.tap('岚岚')
   await first.send('嗨')
   first.screen.unmount()
+  const open = () => deviceStorage.keys().filter((key) => key.startsWith('rerev_open_request_'))
+  expect(open()).toHaveLength(1) // All that outlives the page
 
   const { service, page, wait, send } = await openGroup({ messages: stored() })
   service.answer({ [STREAM]: () => dataLines(says('a', '半句话')) })
@@ -148,6 +150,7 @@ test('an answer that was cut off is asked for again under the same key and of th
   expect(again && keyOf(again)).toBe(lost && keyOf(lost))
   expect(again?.body).toMatchObject({ message: '嗨', mentionedAgentId: 'a' })
   expect(next && keyOf(next)).not.toBe(lost && keyOf(lost))
+  expect(open()).toEqual([])
 })
 
 test('a typed @ offers the members without taking the focus, and the tag clears the mention', async () => {
