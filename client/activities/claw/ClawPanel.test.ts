@@ -126,9 +126,12 @@ test('a won prize whose answer is lost is no miss, and is claimed again before t
   }
   expect(page.text()).not.toContain('没抓住')
   expect([...said].join()).toContain('奖品还没领到')
+  await press(500)
   service.answer({ 'POST */claw/claim': { success: true, won: true, prize, fragment_gain: 10 } })
   await press(500)
   expect(toasts()).toContain('🧩 碎片 +10！')
+  // The claim moves the target, which has to be seen before the next coin is spent
+  expect(service.bodies('POST */claw/play').filter(({ dry }) => !dry)).toHaveLength(1)
   const keys = service.sent('POST */claw/claim').map(({ headers }) => headers.get('Idempotency-Key'))
   expect(new Set(keys).size).toBe(1)
 })
@@ -148,8 +151,8 @@ test('fragments for which the device has no room are claimed again once it has',
   await press(DIVE_MS)
   await press(DROP_MS)
   expect(toasts()).toContainEqual(expect.stringContaining('碎片没有存下'))
-  await tap('收下奖励')
   vi.stubGlobal('localStorage', device)
+  await tap('收下奖励')
   await press(500)
   expect(localStorage.getItem('rerev_pet_fragments')).toBe('10')
   const keys = service.sent('POST */claw/claim').map(({ headers }) => headers.get('Idempotency-Key'))

@@ -79,7 +79,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function previewClawTarget() {
-    await sentClaims.get(opening.id) // The service picks the next target only after the claim
+    await claimAgain() // The service picks the next target only after the claim
     if (!opening.isCurrent()) return
     try {
       const dryRun = { mode: 'target', dry: true }
@@ -122,10 +122,13 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function playClaw(mode: string) {
-    // The next play takes the place of a delivery that wasn't claimed, and a refused claim would end its dive
-    await claimAgain()
+    await sentClaims.get(opening.id) // A claim that is refused during the next dive would end it
     if (!opening.isCurrent()) return
-    if (openRequests.find(claiming)) return cabinet.value?.cancelSpin()
+    if (openRequests.find(claiming)) {
+      // The play would take the place of the delivery, and aim at a target that the player hasn't seen
+      cabinet.value?.cancelSpin()
+      return previewClawTarget()
+    }
     try {
       const body = { mode: mode || config.value.mode, unlocked: isTierPetUnlocked() }
       const reply = await post(buys(playing), path('/claw/play'), body)
@@ -175,10 +178,13 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     return sent
   }
 
+  /** One at a time, since each answer adds its fragments. */
   async function claimAgain() {
     await sentClaims.get(opening.id)
     const lost = openRequests.find(claiming)
-    if (lost) await claimToy(numberOf(recordOf(JSON.parse(lost.about)).toy_index))
+    if (!lost) return
+    const toy = numberOf(recordOf(JSON.parse(lost.about)).toy_index)
+    await (sentClaims.get(opening.id) ?? claimToy(toy))
   }
 
   async function claimClawPrize(code: number, prize?: ActivityPrize) {
@@ -188,7 +194,6 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   void opening.load(loadClawConfig, loadClawCounts, loadBalance)
-  void claimAgain()
   useReturn(previewClawTarget) // Another device may have caught the target at which this one aims
 
   return {
