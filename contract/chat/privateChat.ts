@@ -121,10 +121,14 @@ export interface ProactiveCheckRequest {
   /** Epoch milliseconds. */
   lastActivity: number
   chatType: 'private'
+  /** The device tells messages apart by their `id`, which an empty `history` can't show. */
+  knowsIds: true
 }
 
 /** Body of `POST /api/agent/context-greeting`. */
 export interface ContextGreetingRequest {
   slug: string
   context: HistoryLine[]
+  /** As in `ProactiveCheckRequest`. */
+  knowsIds: true
 }

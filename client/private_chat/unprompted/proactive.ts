@@ -48,5 +48,6 @@ export function proactiveCheckRequest(
     message: messages.at(-1)?.content ?? '',
     lastActivity,
     chatType: 'private',
+    knowsIds: true,
   }
 }

@@ -80,7 +80,9 @@ export function useUnprompted({ chatKey, agent, history, isReplying, editedId }:
     const dayKey = `pc_greet_day_${chatKey}` as const
     if (isSpeaking() || deviceStorage.text(dayKey) === localDate()) return
     const context = messages.value.slice(-8).map(({ id, role, content }) => ({ id, role, content }))
-    const greeting = await privateChatClient.greeting({ slug: chatKey, context }).catch(() => undefined)
+    const greeting = await privateChatClient
+      .greeting({ slug: chatKey, context, knowsIds: true })
+      .catch(() => undefined)
     const content = textOf(greeting?.msg).trim()
     // Another opening of the chat may have been greeted meanwhile
     if (!content || deviceStorage.text(dayKey) === localDate()) return

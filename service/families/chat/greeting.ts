@@ -11,6 +11,7 @@ import { initiative } from './initiative.ts'
 const Greeted = v.object({
   slug: textUpTo(200),
   context: v.fallback(v.array(v.object({ id: v.optional(v.number()) })), []),
+  knowsIds: v.optional(v.boolean(), false),
 })
 
 /** What a character says when the user comes back after a quiet time. It stays in the conversation. */
@@ -23,7 +24,7 @@ export function greeting(service: Service) {
     const character = records.findCharacter(c.get('account'), body.slug)
     if (!character) return c.json({ success: false, error: '没有这个角色' }, 404)
     const said = await unprompted.greet(character)
-    if (character.kind === 'agent' && !body.context.some(({ id }) => id))
+    if (character.kind === 'agent' && !body.knowsIds && !body.context.some(({ id }) => id))
       service.store.use(sharedMessages).holdBack(character.id, said?.written ?? [])
     return c.json({ msg: said?.text ?? '', ts: said?.ts, written: said?.written })
   })

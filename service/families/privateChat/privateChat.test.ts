@@ -203,6 +203,9 @@ test('what one device removes or clears, no other brings back, and what was said
   await call('/api/user/clear-all', undefined, { method: 'DELETE' })
   await tell([said(3000, '四'), said(4000, '五')])
   expect(await texts()).toEqual(['五'])
+
+  const { msg } = await call('/api/agent/context-greeting', { slug: 'a1', context: [], knowsIds: true })
+  expect(await texts()).toEqual(['五', ...String(msg).split('\n')])
 })
 
 test('a client that knows messages by role and time only finds each once, and what it removed stays away', async () => {

@@ -41,6 +41,7 @@ const Check = v.object({
     [],
   ),
   lastActivity: v.number(),
+  knowsIds: v.optional(v.boolean(), false),
 })
 
 /** An open private chat that has gone quiet asks whether the agent wants to say something. */
@@ -85,7 +86,7 @@ export function idleTalk(service: Service) {
 
   const routes = new Hono<{ Variables: { account: number } }>()
   routes.post('/proactive', loggedIn, async (c) => {
-    const { agents, history: shown, lastActivity } = await checkedBody(c, Check, { large: true })
+    const { agents, history: shown, lastActivity, knowsIds } = await checkedBody(c, Check, { large: true })
     const character = records.findCharacter(c.get('account'), agents[0].id)
     if (!character) throw new Refusal(404, '没有这个角色')
     const talkativeness = agents[0].talkativeness ?? character.talkativeness
@@ -107,7 +108,7 @@ export function idleTalk(service: Service) {
     )
     writingNow.add(character.id)
     const said = await speak(character, lines).finally(() => writingNow.delete(character.id))
-    if (!shown.some(({ id }) => id)) shared.holdBack(character.id, said.written ?? [])
+    if (!knowsIds && !shown.some(({ id }) => id)) shared.holdBack(character.id, said.written ?? [])
     return c.json({ triggered: said.content !== '', ...said })
   })
   return routes
