@@ -435,6 +435,8 @@ test('no coins are paid for a red packet that has nobody to open it', async () =
   await vi.dynamicImportSettled()
   await wait(300)
   await tap('群红包')
+  await vi.dynamicImportSettled()
+  await wait(300)
   expect(page.find('input[aria-label="转账金额"]').exists()).toBe(false)
   expect(pageNotice.value).toContain('先邀请角色进群')
 })
