@@ -93,7 +93,7 @@ test("a list of activities that failed isn't shown as none, though the cloud ans
 
 test("a late detail doesn't take over the activity that was opened after it", async () => {
   const late = heldAnswer()
-  const { service, open, tap, wait } = await openCentre({
+  const { service, page, open, tap, wait } = await openCentre({
     'GET */api/activities/morning': late.answer,
     'POST */checkin': { success: true },
   })
@@ -102,6 +102,7 @@ test("a late detail doesn't take over the activity that was opened after it", as
   await open('evening')
   late.give({ success: true, item: items[0] })
   await wait(50)
+  expect(page.get('[role="dialog"] h2').text()).toContain('evening')
   await tap('今日签到')
   const paths = [...service.sent('*/checkin-status'), ...service.sent('POST */checkin')].map(
     ({ path }) => path,
@@ -210,6 +211,8 @@ test('a submission whose answer was lost is sent again as the same one', async (
     await wait(300)
   }
   expect(service.bodies('POST */participate')).toMatchObject([{ image: 'picture 1' }, { image: 'picture 1' }])
+  const [lost, again] = service.sent('POST */participate').map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(again).toBe(lost)
 
   const arrived = { success: true, submissions: [{ status: 'pending' }], today_count: 1 }
   service.answer({
