@@ -33,7 +33,7 @@ test('a hand-over naming nobody selects nobody; the picker lists each character 
 
 test("one character's replies, early or late, never show under another", async () => {
   const late = heldAnswer()
-  serve({
+  const service = serve({
     [LIN]: late.answer,
     [`${LIN}/dreams`]: { dreams: [{ date: '2026-01-05', content: '林的梦' }] },
     'GET /api/agent/life/7': living('周的一天'),
@@ -45,6 +45,11 @@ test("one character's replies, early or late, never show under another", async (
   await wait(100)
   expect(page.text()).toContain('周的一天')
   expect(page.text()).not.toMatch(/林的一天|林的梦/)
+  service.answer({ [LIN]: refused(500, {}) })
+  await page.get('.agent-picker').trigger('click')
+  await tap('林')
+  await wait(10_000)
+  expect(page.text()).not.toContain('周的一天')
 })
 
 test('a life that could not be read is not offered for sale, and can be asked for again', async () => {
@@ -101,9 +106,11 @@ test('a generation belongs to its character, and is told once after the page was
   expect(page.text()).not.toContain('生活生成中…')
   expect(deviceStorage.text('life_generating_lin')).toBe('1')
 
+  await tap('周')
+  await tap('林')
   screen.unmount()
   service.answer({ [LIN]: living('') })
-  await wait(4000)
+  await wait(5500) // The first toast still stands, and a second one would be there
   expect(toasts()).toEqual(['生活已生成完成'])
   expect(deviceStorage.text('life_generating_lin')).toBeFalsy()
 })
