@@ -5,19 +5,22 @@ import { useComposer } from './useComposer.ts'
 
 test('a post with a picture whose answer was lost is published once, and anew when it was changed', async () => {
   const service = fakeService({ 'POST /api/moments/user-post': offline })
-  const { state, wait } = await mountComposable(useComposer)
-  state.addPictures([new File(['x'], 'a.png')])
-  await wait(100)
-  for (const words of ['', '', '配一句话']) {
-    state.text.value = words
-    void state.publish()
-    await wait(20_000)
+  const keys = () =>
+    service.sent('POST /api/moments/user-post').map(({ headers }) => headers.get('Idempotency-Key'))
+  const counts = []
+  // The second composer makes a post of its own, though it says the same
+  for (const texts of [['', '', '配一句话'], ['配一句话']]) {
+    const { state, wait } = await mountComposable(useComposer)
+    state.addPictures([new File(['x'], 'a.png')])
+    while (state.isEmpty.value) await wait()
+    for (const words of texts) {
+      state.text.value = words
+      void state.publish()
+      await wait(20_000)
+      counts.push(new Set(keys()).size)
+    }
   }
-  const keys = service
-    .sent('POST /api/moments/user-post')
-    .map(({ headers }) => headers.get('Idempotency-Key'))
-  expect(keys.length).toBeGreaterThan(2)
-  expect(new Set(keys).size).toBe(2)
+  expect(counts).toEqual([1, 1, 2, 3])
 })
 
 test('a post that is out although its answer was lost is told as published', async () => {
