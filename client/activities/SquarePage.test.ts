@@ -211,7 +211,9 @@ test('a submission whose answer was lost is sent again as the same one', async (
     await wait(300)
   }
   expect(service.bodies('POST */participate')).toMatchObject([{ image: 'picture 1' }, { image: 'picture 1' }])
-  const [lost, again] = service.sent('POST */participate').map(({ headers }) => headers.get('Idempotency-Key'))
+  const [lost, again] = service
+    .sent('POST */participate')
+    .map(({ headers }) => headers.get('Idempotency-Key'))
   expect(again).toBe(lost)
 
   const arrived = { success: true, submissions: [{ status: 'pending' }], today_count: 1 }
