@@ -27,6 +27,7 @@ test.each<[what: string, answer: () => Response, text: string, isDecided: boolea
   ['no JSON', () => new Response('ok'), '选择失败，请稍后再试', false],
   ['nothing in it', () => Response.json(null), '选择失败，请稍后再试', false],
 ])('an answer with %s is told as it is', async (_what, answer, text, isDecided) => {
+  toasts.value = []
   const { requests } = fakeService({ '*': answer })
   const decided = vi.fn<() => void>()
   const { choose, isDeciding } = useBigEventDecision(() => 'a/b', decided)
