@@ -37,6 +37,7 @@ test('random play loses no tile, can undo five moves, and ends exactly when noth
     }
     expect(directions.some((direction) => tryMove(game, direction, chance))).toBe(false)
     expect(game.history).toHaveLength(5)
+    expect(game.history.reduce(undo, game)).toEqual({ ...game.history[0], history: [] })
   }
 })
 
