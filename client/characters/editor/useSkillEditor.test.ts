@@ -36,6 +36,7 @@ async function openEditor(answers: Parameters<typeof fakeService>[0] = {}) {
 
 test('a character that could not be read is never saved over', async () => {
   const { editor, save, updates, toasts } = await openEditor({ 'GET */meta': { error: '没有这个角色' } })
+  editor.form.name = '大满'
   await save()
   expect([editor.slug.value, updates(), toasts()]).toEqual(['a', [], []])
 })
