@@ -194,7 +194,8 @@ test.each([
   await tap('聊天')
   await tap('这首怎么样？')
   await wait(300)
-  expect(page.get('[role="log"]').text()).toContain(shown)
+  const lastLine = page.findAll('.words, [role="alert"]').at(-1)?.text()
+  expect(lastLine?.replace(' 重发', '')).toBe(shown)
 })
 
 test('resuming keeps a deleted character, and only the latest list of songs counts', async () => {
