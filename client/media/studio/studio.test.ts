@@ -233,6 +233,7 @@ test('the sheet caches no refused preview, pauses a playing one and saves the ch
   expect(toasts()).toContain('预设备试听合成失败')
   service.answer({ 'POST */speak': () => speech() })
   await tapPlayKey()
+  expect(service.sent('POST */speak')).toHaveLength(2)
   expect(speaker.sounding.size).toBe(1)
   await tapPlayKey()
   expect([speaker.sounding.size, speaker.played.length]).toEqual([0, 1])
