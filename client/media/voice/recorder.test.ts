@@ -52,6 +52,9 @@ test('the microphone stays warm for 90 s after a prepare and 20 s after a record
   await wait(1000)
   expect(open.size).toBe(0)
   expect(await recorder.stop()).toEqual({ base64: '', blob: null, durationMs: 0, hadSpeech: false })
+  await recorder.prepare()
+  await wait(90_000)
+  expect(open.size).toBe(0)
 })
 
 test.each([
