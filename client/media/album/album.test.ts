@@ -55,4 +55,5 @@ test('one pinch changes one column, and never leaves two to four', async () => {
     '3',
     '3',
   ])
+  expect([await pinch(200), await pinch(200)]).toEqual(['2', '2'])
 })
