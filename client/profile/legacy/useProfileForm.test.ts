@@ -50,11 +50,18 @@ test('after a failed load only the edited fields are sent', async () => {
 })
 
 test('what is typed during the load or during a save is kept and saved', async () => {
-  const [read, mirror] = [heldAnswer(), heldAnswer()]
-  const { edit, service, wait, saveLine } = await openForm({ [READ]: read.answer, [MIRROR]: mirror.answer })
+  const [read, save, mirror] = [heldAnswer(), heldAnswer(), heldAnswer()]
+  const { edit, service, wait, saveLine } = await openForm({
+    [READ]: read.answer,
+    [SAVE]: save.answer,
+    [MIRROR]: mirror.answer,
+  })
   edit({ bio: '新签名' })
   await wait(1000)
   read.give(stored)
+  await wait(50)
+  edit({ gender: '女' })
+  save.give({ success: true })
   await wait(50)
   expect(saveLine.value).toBe('⏳ 保存中…')
   edit({ age: '25' })
@@ -64,7 +71,7 @@ test('what is typed during the load or during a save is kept and saved', async (
   await wait(50)
   expect(service.bodies(SAVE)).toEqual([
     { ...stored, bio: '新签名', changed: ['bio'] },
-    { ...stored, bio: '新签名', age: 25, changed: ['age'] },
+    { ...stored, bio: '新签名', gender: '女', age: 25, changed: ['gender', 'age'] },
   ])
 })
 
