@@ -275,7 +275,7 @@ test('opening QQ switches no voice on, and a switch that fails stays and says so
 
 test('QQ shows a new code while bound, and renews it once', async () => {
   recordChannelConsent('qq')
-  const poll = heldAnswer()
+  const [poll, latePoll] = [heldAnswer(), heldAnswer()]
   const service = fakeService({
     'GET /api/qq/state': { bound: true, roleId: 'agent:a1', costPerMessage: 0 },
     'POST /api/qq/*': { qrUrl: 'code', sessionId: 's' },
@@ -285,8 +285,12 @@ test('QQ shows a new code while bound, and renews it once', async () => {
   expect(page.text()).toContain('0 分')
   await tap('重新绑定')
   expect(page.find('img[alt="二维码"]').exists()).toBe(true)
-  await wait(5100)
+  await wait(2600)
+  service.answer({ 'GET /api/qq/bind/poll': latePoll.answer })
+  await wait(2500)
   poll.give({ status: 'expired' })
+  await wait(100)
+  latePoll.give({ status: 'expired' })
   await wait(100)
   expect(service.sent('POST */bind/start')).toHaveLength(2)
 })
