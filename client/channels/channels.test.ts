@@ -84,6 +84,8 @@ test('a WeChat login counts down, passes on a code, and shows its failure', asyn
   await wait(50)
   expect(service.bodies('POST /api/wechat/role')).toEqual([{ slug: 'yun' }])
   expect(page.text()).toContain('剩余 1:15，过期自动换新。')
+  await wait(1000)
+  expect(page.text()).toContain('剩余 1:14')
   await page.get('input').setValue(' 123 ')
   await tap('提交')
   expect(service.bodies('POST */verify')).toEqual([{ code: '123' }])
