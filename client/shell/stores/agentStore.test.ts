@@ -56,9 +56,12 @@ test('with an empty service the agents of earlier versions move over, skill char
 
 test('an agent of an earlier version that was deleted on another device, or by a reset, doesn’t move back', async () => {
   localStorage.setItem('wx_my_agents', JSON.stringify(['deleted', 'reset', 'own'].map((id) => agent(id))))
+  const moved = service({ ...list(), '/deleted': () => refused(500) })
+  await agentStore.loadAgents()
+  expect(moved).toEqual([])
   const deleted = { deleted: ['deleted'], ended: ['deleted', 'reset'] }
   const saved = service({ ...list(), '/deleted': () => Response.json(deleted) })
-  await agentStore.loadAgents()
+  await agentStore.loadAgents(true)
   expect(ids()).toEqual(['own'])
   expect(saved).toEqual(['own'])
 })

@@ -193,7 +193,9 @@ function forgetAgent(id: string) {
 export async function askDeleted(ids: string[]) {
   if (ids.length === 0) return {}
   const response = await send(['sets', 'POST', '/api/agent/profile/deleted', { ids }])
-  return response.status === 404 ? {} : recordOf(await response.json())
+  if (response.status === 404) return {}
+  if (!response.ok) throw new Error(`No answer about deleted agents (${response.status})`)
+  return recordOf(await response.json())
 }
 
 /** What is here of agents that were deleted on another device, or that a restore has brought along, goes, too. */
