@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeService, offline } from '../testing/fakeService.ts'
 import { exportDiagnostics } from './diagnostics.ts'
 import { clearErrors, getErrors, installGlobalHandlers, recordError } from './errorLog.ts'
@@ -25,16 +25,18 @@ test("an error that can't be turned into text raises no other", () => {
 })
 
 test('a picture that fails to load and a rejection are noted with their cause', () => {
-  const heard: Record<string, EventListener> = {}
-  vi.spyOn(window, 'addEventListener').mockImplementation((kind: string, listener: unknown) => {
-    heard[kind] = listener as EventListener
-  })
+  const listen = vi.spyOn(window, 'addEventListener')
   installGlobalHandlers()
-  const picture = document.createElement('img')
+  const listeners = [...listen.mock.calls]
+  onTestFinished(() => {
+    for (const listener of listeners) window.removeEventListener(...listener)
+  })
+  const picture = document.body.appendChild(document.createElement('img'))
   picture.src = 'http://localhost/lost.png'
-  heard.error?.({ target: picture } as unknown as Event)
-  heard.error?.({ target: window, message: 'Oops', filename: 'main.js', lineno: 7 } as unknown as Event)
-  heard.unhandledrejection?.({ reason: new Error('late') } as unknown as Event)
+  picture.dispatchEvent(new Event('error'))
+  picture.remove()
+  window.dispatchEvent(new ErrorEvent('error', { message: 'Oops', filename: 'main.js', lineno: 7 }))
+  window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason: new Error('late') }))
   expect(getErrors()).toMatchObject([
     { source: 'resource', msg: '', extra: 'http://localhost/lost.png' },
     { source: 'window.onerror', msg: 'Oops', extra: 'main.js:7' },

@@ -19,6 +19,7 @@ test('models that could not be read are never saved over', async () => {
   const { state, wait } = await mountComposable(useModelSettings)
   void state.load()
   await wait(20_000)
+  service.answer({ 'GET /api/settings': stored })
   state.addModel()
   await Promise.all([state.saveModels(), state.saveVision(), state.saveImage()])
   expect([state.draft.hasFailed, service.bodies(SAVE)]).toEqual([true, []])

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { deviceStorage } from '../../kit/storage.ts'
 import { fakeService } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
+import { apiClient } from '../requests/apiClient.ts'
 import { userStore } from '../stores/userStore.ts'
 import { readAgeAnswer, requireAdult } from './ageAnswer.ts'
 import ConsentDialog from './ConsentDialog.vue'
@@ -34,6 +35,7 @@ test.each([
     fakeService({ '*/realname-status': status })
     deviceStorage.setJson('rerev_age_confirm_v1', { adult })
     startUsageWatch()
+    await apiClient.realnameStatus() // By then the watch has its own answer
     await vi.waitFor(() => expect(requireAdult()).toBe(passes))
   },
 )

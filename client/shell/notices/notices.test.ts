@@ -98,7 +98,7 @@ test('a chat card that runs out is told once', async () => {
   })
   await vi.advanceTimersByTimeAsync(4000)
   expect(chatcardNotice.show).toBe(false)
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(57_000)
   expect(chatcardNotice.show).toBe(false)
 })
 

@@ -30,6 +30,8 @@ test('without a signal of its own a request ends after 25 s, with one it waits',
   send('/api/skills', { signal: own.signal }).catch(() => ended.push('own'))
   await vi.advanceTimersByTimeAsync(24_999)
   expect(ended).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(ended).toEqual(['guarded'])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(ended).toEqual(['guarded'])
   own.abort()

@@ -47,7 +47,7 @@ test('the start-up data name the user, who keeps a login name in digits out of t
     '/api/server/startup-data': () => Response.json(reply),
     '/api/user/profile': () => Response.json({ avatar: 'data:image/png;base64,AA' }),
   })
-  userStore.credits = 7
+  Object.assign(userStore, { username: '旧名', credits: 7 })
   await loadStartupData()
   expect(userStore).toMatchObject({
     loggedIn: true,

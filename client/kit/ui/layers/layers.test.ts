@@ -34,7 +34,7 @@ test('Tab cycles inside a layer and skips disabled buttons', async () => {
     document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, cancelable: true }))
 
   expect(document.activeElement?.id).toBe('name')
-  tab(true)
+  expect(tab(true)).toBe(false) // Else the browser would move the focus once more
   expect(document.activeElement?.textContent?.trim()).toBe('取消')
   tab(false)
   expect(document.activeElement?.id).toBe('name')
