@@ -71,6 +71,7 @@ test('a quote travels with the next message only, also when that is tried again'
 test.each([
   [{ role: 'user', content: '![猫猫笑哭](/api/market/stickers/download/cats/s1)' }, '[猫猫笑哭]'],
   [{ role: 'user', content: '', images: ['/cat.png'] }, '[图片]'],
+  [{ role: 'user', content: '在吗\n===\n看这个' }, '在吗\n看这个'],
   [{ role: 'assistant', content: '听[music:夜航|半日|/tunes/a.mp3]![面包](/b.webp)' }, '听[图片] 🎵 夜航'],
   [{ role: 'assistant', content: '听 https://y.qq.com/songDetail/1' }, '听 https://y.qq.com/songDetail/1'],
 ])('stickers, pictures and songs are named in a quote and in a question: %o', async (message, words) => {

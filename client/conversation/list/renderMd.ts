@@ -4,6 +4,7 @@ import {
   emphasisRule,
   flowing,
   isLink,
+  joint,
   repairedText,
   replyPicture,
   replyStickerRules,
@@ -11,9 +12,6 @@ import {
   writeTyped,
 } from '../chatkit/markup/markupRules.ts'
 import { withoutVoiceMarks } from '../exchange/replyText.ts'
-
-/** Separates texts that were sent as one message. */
-const joint = /\n===\n/g
 
 const isPicture = (address: string) => /^(https?:\/\/|data:image\/|\/(?!\/))/i.test(address)
 

@@ -114,10 +114,14 @@ export const typedWords = (text: string) =>
 export const replyWords = (text: string) =>
   replaceEnded(withSongTitle(text), /!\[[^[\]]*\]\([^)]*\)/g, ')', () => '[图片]')
 
+/** Separates texts that were sent as one message. */
+export const joint = /\n===\n/g
+
 /** A message of either side as one text for lists and quotes. */
 export function messageWords({ role, content, images }: Pick<SkillMessage, 'role' | 'content' | 'images'>) {
   // A song that is only a link has no title to stand for it
   const isLinked = parseMusicCard(content)?.source !== undefined
-  const words = role === 'user' || isLinked ? typedWords(content) : replyWords(content)
+  const words =
+    role === 'user' || isLinked ? typedWords(content.replace(joint, '\n').trim()) : replyWords(content)
   return words || (images?.length ? '[图片]' : '')
 }
