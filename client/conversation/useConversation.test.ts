@@ -183,7 +183,7 @@ test('nothing is asked for once the screen was left', async () => {
   const service = chatService({ history: () => [], pending: () => ({ content: '还在写' }) })
   const { wait, screen } = await openChat()
   screen.unmount()
-  const asked = () => service.sent('/api/*小满*').length
+  const asked = () => service.requests.length
   const before = asked()
   await wait(70_000)
   expect([before > 0, asked()]).toEqual([true, before])

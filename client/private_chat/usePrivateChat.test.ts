@@ -248,7 +248,11 @@ test('an edit takes back the whole exchange before it sends, and recall ends aft
     { text: '旧话', assistant_text: '一。\n二。' },
   ])
   expect(texts()).toEqual(['新话', '一。', '二。'])
-  expect(service.bodies(REPLY).at(-1)).toMatchObject({ message: '新话', images: ['/cat.png'] })
+  expect(service.bodies(REPLY).at(-1)).toMatchObject({
+    message: '新话',
+    images: ['/cat.png'],
+    history: [],
+  })
   expect([chat.history.messages.value[0]?.images, chat.pendingImages.value]).toEqual([
     ['/cat.png'],
     ['/next.png'],
@@ -331,6 +335,9 @@ test('the agent greets once a day, and speaks up after two quiet minutes, but no
   await wait(300_000)
   expect(texts()).toEqual(['晚上好', '还在吗'])
   expect(service.bodies('POST /api/agent/proactive')).toMatchObject([{ agents: [{ talkativeness: 0 }] }])
+
+  await (await mountComposable(() => providePrivateChat({ id, name: '晚' }))).wait(1000)
+  expect(service.sent('POST /api/agent/context-greeting')).toHaveLength(1)
 })
 
 test('directions for the voice make no bubble of their own', async () => {
@@ -384,6 +391,7 @@ test('a transfer reaches the agent without a tap; one that could not waits for i
 test('a message that was refused stays unsent over a reload, is kept from other devices, and goes out when tried again', async () => {
   let credits = 0
   const opened = await openChat({
+    'GET /api/agent/history': { messages: [], isWriting: false },
     [REPLY]: () => (credits ? answer('好。')() : refused(403, { error: '积分不足' })),
   })
   await opened.say('在吗', 1000)

@@ -28,8 +28,8 @@ test('emoji and built-in stickers are written into the text, the others are sent
 })
 
 test('pictures are uploaded in turn, and one that is too large does not stop the next', async () => {
-  let count = 0
-  const { state: chat, toasts } = await open({ '*/upload-image': () => ({ url: `/${++count}.png` }) })
+  const { state: chat, service, toasts } = await open()
+  service.answer({ '*/upload-image': () => ({ url: `/${chat.attachments.value.length + 1}.png` }) })
   const picture = (bytes: number) => new File([new Uint8Array(bytes)], 'a.png')
   await chat.uploadInTurn([picture(1), picture(30 * 1024 * 1024), picture(1)])
   expect(chat.attachments.value).toEqual(['/1.png', '/2.png'])

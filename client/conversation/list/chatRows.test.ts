@@ -44,7 +44,8 @@ test('a new day gets a divider with its name', () => {
 })
 
 test('stamps of both forms are compared by their moment', () => {
-  expect(labelsOf([at(14, 8, 0), new Date(2026, 4, 14, 8, 3).getTime()])).toEqual(['time 08:00', undefined])
+  const numbers = [3, 6].map((minute) => new Date(2026, 4, 14, 8, minute).getTime())
+  expect(labelsOf([at(14, 8, 0), ...numbers])).toEqual(['time 08:00', undefined, 'time 08:06'])
 })
 
 test('rows have distinct keys, and existing ones are kept when others are added before or after', () => {

@@ -140,6 +140,7 @@ test('with a service that knows messages by role and time only, each is there on
       return {}
     },
   })
+  expect(service.sent('GET /api/agent/history')[0]?.query.get('whole')).toBe('1')
   const look = () => history.loadPrivateHistory('晚')
   for (const content of ['一', '二', '三']) {
     history.append({ role: 'user', content })

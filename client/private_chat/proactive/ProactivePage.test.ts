@@ -107,7 +107,7 @@ test('a switch tapped by mistake stays off, though its "on" gets through only at
 
 test('after a failed load nothing can be saved over the settings until a reload', async () => {
   const { service, tap, isOn } = await open(refused(400, {}))
-  await tap('总开关')
+  for (const name of ['总开关', '深夜静默']) await tap(name)
   expect(service.sent('POST */settings')).toEqual([])
   service.answer({ 'GET /api/proactive/status': { silent_night: true, agents } })
   await tap('重试')

@@ -22,4 +22,8 @@ test('the weather is looked up only with consent, and once a day', async () => {
   const weather = { date: localDate(), city: '西湖区', temp: 12, condition: '未知', humidity: 80 }
   expect(service.bodies('PUT /api/user/weather')).toEqual([weather, weather])
   expect(service.sent('*/v1/forecast')).toHaveLength(1)
+
+  deviceStorage.setJson('rerev_weather_v1', { ...weather, date: '2026-01-01' })
+  await senseWeather()
+  expect(service.sent('*/v1/forecast')).toHaveLength(2)
 })

@@ -58,7 +58,7 @@ test('a transfer posts the same key at each showing; a card without a payload po
   expect(screen.emitted('revealed')).toEqual([[{ transfer: true, targetId: 'a', amount: 500, note: '给你' }]])
   expect(page.text()).toMatch(/2026 年 1 月 5 日 21:30\s*交易单号\s*202601052130\d{4}/)
   await show({})
-  expect(service.bodies(receipts)).toEqual(Array(2).fill({ amount_coin: 500, biz_key: '7-a-500' }))
+  expect(service.bodies('POST *')).toEqual(Array(2).fill({ amount_coin: 500, biz_key: '7-a-500' }))
 })
 
 test('a transfer counts as received only once the service has answered', async () => {

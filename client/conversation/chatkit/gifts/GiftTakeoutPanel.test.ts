@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { question } from '../../../shell/notices/notices.ts'
 import { type FakeRequest, fakeService, offline } from '../../../testing/fakeService.ts'
+import { fillStorage } from '../../../testing/fullStorage.ts'
 import { mountScreen } from '../../../testing/mountScreen.ts'
 import GiftTakeoutPanel from './GiftTakeoutPanel.vue'
 import type { GiftSent } from './giftCard.ts'
@@ -61,12 +62,7 @@ test('a refused gift keeps its form, and a sent one reports its card', async () 
 test.each(['', 'full'])(
   'a gift whose answer was lost is paid once, also from a panel opened anew on a %s device',
   async (device) => {
-    if (device) {
-      const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-        throw new DOMException('full', 'QuotaExceededError')
-      })
-      onTestFinished(() => full.mockRestore())
-    }
+    if (device) fillStorage()
     const sendGift = async (answer: (agreed: boolean) => unknown) => {
       const panel = await open(
         {},

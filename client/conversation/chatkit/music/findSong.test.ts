@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { fakeService, offline } from '../../../testing/fakeService.ts'
+import { fakeService } from '../../../testing/fakeService.ts'
 import { charSetSimilarity, type PlayableSong, pickBestSong, resolveSong, toSimplified } from './findSong.ts'
 
 const song = (title: string, artist = ''): PlayableSong => ({
@@ -20,7 +20,8 @@ function catalogue(found: (query: URLSearchParams) => unknown[] | undefined) {
   fakeService({
     '*': ({ query }) => {
       asked.push(`${query.get('platform')}: ${query.get('q')}`)
-      return { code: 200, songs: found(query) ?? offline() }
+      const songs = found(query)
+      return songs ? { code: 200, songs } : new Response('<html>')
     },
   })
   return asked
@@ -68,7 +69,7 @@ test('a song that can be played is taken as it is', async () => {
 
 test('a song of a site that plays nothing here is looked for by its title, failures passed over', async () => {
   const asked = catalogue((query) => {
-    if (query.get('platform') === 'itunes') return []
+    if (query.get('platform') === 'itunes') return
     return [{ id: 7, platform: 'audius', title: '夜航', artist: '陈粒' }]
   })
   const found = await resolveSong({ id: '5', platform: 'qq', title: '《夜航》', artist: '陈粒' })
