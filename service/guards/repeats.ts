@@ -47,13 +47,16 @@ export async function storableResponse(response: Response): Promise<StoredRespon
   return { status: response.status, headers: JSON.stringify([...response.headers]), body }
 }
 
+const hashOf = (content: string | Buffer) => createHash('sha256').update(content).digest('base64url')
+
 const responseOf = ({ status, headers, body }: StoredResponse) =>
   new Response(body.length > 0 ? Buffer.from(body) : null, { status, headers: JSON.parse(headers) })
 
 /**
  * A client that got no answer sends its write again under the same `Idempotency-Key`. The repeat gets the first answer,
  * also while that is still being worked on, instead of charging, posting or creating a second time. The key stands for
- * what the user wants of this address. The body may differ: a chat has gone on meanwhile, and its history with it.
+ * what the user wants of this address. The body may differ: a chat has gone on meanwhile, and its history with it. Only
+ * somebody who isn't logged in has to send the same one, since it may hold the password that the answer was given for.
  */
 export function answerRepeats(service: Service) {
   const stored = service.store.use(idempotentResponses)
@@ -78,11 +81,10 @@ export function answerRepeats(service: Service) {
     const isLong = !(Number(c.req.header('content-length') ?? 0) <= jsonLimits.small.bytes)
     if (account === undefined && (isLong || c.req.header('transfer-encoding'))) return next()
     // Before the key is taken: half a body on a dead connection must not hold up the repeat
-    if (!(await readBytes(c))) return c.json(refusalBody('请求不完整，请重试'), 400)
+    const body = await readBytes(c)
+    if (!body) return c.json(refusalBody('请求不完整，请重试'), 400)
     const { pathname, search } = new URL(c.req.url)
-    const id = createHash('sha256')
-      .update(JSON.stringify([account, c.req.method, pathname + search, key]))
-      .digest('base64url')
+    const id = hashOf(JSON.stringify([account ?? hashOf(body), c.req.method, pathname + search, key]))
 
     while (running.has(id)) await running.get(id)
     const first = inMemory.get(id) ?? stored.find(id, service.now())

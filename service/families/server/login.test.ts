@@ -51,7 +51,11 @@ test('the first user logs in, is known by the cookie and is gone after the logou
 test('a wrong password and a number without an account get the same answer', async () => {
   const { browser } = phoneOwner()
   const ask = browser()
-  const wrong = await ask('/api/server/login', { username: '13800000000', password: 'paper-and-glue' })
+  const headers = { 'idempotency-key': 'w-1' }
+  const logIn = (password: string) =>
+    browser()('/api/server/login', { username: '13800000000', password }, { headers })
+  expect(await logIn('paper-and-ink')).toMatchObject({ success: true })
+  const wrong = await logIn('paper-and-glue')
   expect(wrong).toEqual({ status: 401, success: false, error: '密码错误或手机号错误' })
   expect(await ask('/api/server/login', { username: '13800000001', password: 'paper-and-ink' })).toEqual(
     wrong,
