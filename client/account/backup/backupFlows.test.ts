@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { deviceStorage } from '../../kit/storage.ts'
 import { formatTime } from '../../kit/time.ts'
-import { closePage, isLive } from '../../shell/app/liveTab.ts'
+import { closePage, isLive, startTab } from '../../shell/app/liveTab.ts'
 import { backupClient } from '../../shell/backup/backupClient.ts'
 import { readBackupPassword, storeBackupPassword } from '../../shell/backup/backupPassword.ts'
 import { entry, question, toasts } from '../../shell/notices/notices.ts'
@@ -70,8 +71,10 @@ test('a password that another device has changed is asked for, not taken from th
   })
   const { password } = (await open()).state
   password.field.value = 'lantern9'
+  await answering(password.save(), 'lantern9')
+  expect(await readBackupPassword()).toBe('lantern7')
   await answering(password.save(), 'lantern8')
-  expect(service.bodies('POST */change-password')).toHaveLength(2)
+  expect(service.bodies('POST */change-password')).toHaveLength(4)
   expect(await readBackupPassword()).toBe('lantern9')
 })
 
@@ -220,6 +223,7 @@ test('after a restore the device blocks the characters that the service blocks',
 
 test('from a restore to the reload, no open chat can write back what it held before, and nobody types in vain', async () => {
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  startTab()
   const remarks = { zq_remarks: '{"顾砚":"阿砚"}' }
   let storedBefore: string | null = ''
   fakeService({
@@ -231,6 +235,7 @@ test('from a restore to the reload, no open chat can write back what it held bef
     },
   })
   await answering((await open()).state.backup.restore(), true)
+  deviceStorage.setText('zq_remarks', '{}')
   expect([storedBefore, localStorage.getItem('zq_remarks'), isLive()]).toEqual([
     null,
     remarks.zq_remarks,

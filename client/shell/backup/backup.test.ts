@@ -155,8 +155,11 @@ test.each([undefined, '[]', '[{"id":"g2","messages":[]}]'])(
 )
 
 test('the backup password outlives a new account name, and never lies in the plain storage', async () => {
+  const rename = (name: string) =>
+    localStorage.setItem('zq_server_username', JSON.stringify({ data: name, ts: 1 }))
+  rename('纸鸢')
   await storeBackupPassword('lantern7')
-  localStorage.setItem('zq_server_username', JSON.stringify({ data: '改名了', ts: 1 }))
+  rename('改名了')
   expect(await readBackupPassword()).toBe('lantern7')
   expect(Object.values(localStorage).join()).not.toContain('lantern7')
 })
