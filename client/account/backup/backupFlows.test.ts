@@ -64,10 +64,11 @@ test('the device never holds a password that the cloud does not know', async () 
 test('a password that another device has changed is asked for, not taken from this one', async () => {
   await storeBackupPassword('lantern7')
   const service = fakeService({
-    'POST /api/backup/change-password': ({ body }) =>
-      (body as { old: string }).old === 'lantern8'
-        ? { success: true }
-        : refused(403, { need_password: true, error: '不正确' }),
+    'POST /api/backup/change-password': ({ body }) => {
+      const { old } = body as { old: string }
+      if (old === 'lantern7') return refused(403, { need_password: true, error: '不正确' })
+      return old === 'lantern8' ? { success: true } : refused(429, { error: '尝试次数过多' })
+    },
   })
   const { password } = (await open()).state
   password.field.value = 'lantern9'

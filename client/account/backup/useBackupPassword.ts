@@ -83,14 +83,14 @@ export function useBackupPassword(
     let old = stored || (await unstoredPassword())
     // The same password is sent too: another device may have changed it
     let reply = old ? await changePassword(old, fresh) : undefined
+    // A service may have no use for the password that this device holds already
+    const isKnown = stored === fresh && !reply?.needsPassword
     if (stored && reply?.needsPassword) {
       old = await askForCurrent()
       reply = old ? await changePassword(old, fresh) : undefined
     }
     if (old === null) return texts.cancelled && showToast(...texts.cancelled)
     if (reply) {
-      // A service may have no use for the same password again
-      const isKnown = old === fresh && !reply.needsPassword
       if (!reply.success && !isKnown) return showToast(reply.error || texts.changeRefused, 'error')
       if (reply.recovery && reply.recovery !== recovery.value) {
         recovery.value = reply.recovery
