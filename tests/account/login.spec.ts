@@ -111,9 +111,11 @@ test('after a login has run out the same user finds everything again, another on
   }, agents)
 
   await letLoginRunOut(page, service)
+  await page.route('**/api/server/chatcard-status', (route) => route.abort(), { times: 1 })
   await page.reload()
   await expect(page.getByText('登录已过期，请重新登录')).toHaveCount(1)
   await logInWithPassword(page, user.phone, user.password)
+  await expect(page.locator('.app-root')).not.toContainText('没能加载')
   await openMe(page)
   await expect(page.getByRole('heading', { name: user.nickname })).toBeVisible()
   expect(await kept(page)).toEqual([agents, 'mine'])

@@ -1,4 +1,5 @@
 import { getCurrentInstance, onScopeDispose, ref, shallowRef } from 'vue'
+import { failedLoads } from '../../kit/failedLoads.ts'
 import { tabStorage } from '../../kit/storage.ts'
 import { sleep } from '../../kit/time.ts'
 import { holdsTypedText } from '../../kit/ui/layers/layers.ts'
@@ -115,6 +116,8 @@ export function useLoginGate() {
   function takeLogin({ username, phone, token }: LoggedIn) {
     reason.value = ''
     tabStorage.remove(REASON_KEY)
+    // The screens load anew, except one that waited with typed text and may lack something
+    if (!isTextWaiting.value) failedLoads.clear()
     userStore.token = token
     setLoginState(true, phone)
     if (!isPhoneNumber(username)) userStore.username = username
