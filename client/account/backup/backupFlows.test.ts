@@ -306,6 +306,7 @@ test('a reset takes every chat and what is known of characters off the device, o
     'zq_remarks',
     'zq_blocked_a',
     'st_unsent_1',
+    'rerev_open_request_story-book',
   ]
   const left = store('rerev_album_v1', ...records)
   const service = fakeService({ 'DELETE /api/user/reset': { ok: false, error: '磁盘已满' } })

@@ -58,6 +58,7 @@ const ofCharacters = [
   'wx_zq_',
   'rerev_damaged_groups',
   'st_unsent_', // Typed in stories, which go as well
+  'rerev_open_request_story-book', // Else the same book, published anew, would count as already there
 ]
 
 /** The service writes the file, but group chats and more are only on this device. */

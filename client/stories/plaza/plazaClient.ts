@@ -1,11 +1,20 @@
 // The requests of the story plaza. Writes are sent once: they create, or wait for a model.
 
 import { fieldsOf, listOf, optionalText, recordOf } from '../../../contract/fields.ts'
-import { buys } from '../../shell/requests/openRequests.ts'
+import { buys, openRequests } from '../../shell/requests/openRequests.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
+import { ambientHash } from '../ambient/ambientScenes.ts'
 import { storyOf } from '../records.ts'
 import { slowOnce, storyPath } from '../storyClient.ts'
 import { uploadBook } from './library/shelves.ts'
+
+/** Nobody can take a single book down again, so one whose answer was lost stays the same, however late it is sent. */
+function publishing(story: object) {
+  const book = JSON.stringify(story)
+  // Earlier versions kept the whole book, not its hash
+  const isKeptWhole = openRequests.find('story-book')?.about === book
+  return buys('story-book', { about: isKeptWhole ? book : String(ambientHash(book)) })
+}
 
 const items = (reply: unknown) => listOf(recordOf(reply).items)
 
@@ -39,8 +48,7 @@ export const plazaClient = {
   ),
   upload: checked(
     (reply) => uploadBook(recordOf(reply).item),
-    // Nobody can take a single book down again, so one whose answer was lost stays the same, however late it is sent
-    (story: object) => [buys('story-book'), 'POST', '/api/story/plaza/upload', story],
+    (story: object) => [publishing(story), 'POST', '/api/story/plaza/upload', story],
     slowOnce,
   ),
 }

@@ -17,6 +17,7 @@ test('a book whose answer was lost is published once, however late it is saved a
     await saving
   }
   await save()
+  expect(Object.values(localStorage).join()).not.toContain('渡口')
   await wait(10 * 60_000)
   await save()
   form.title = '雨夜回信'
