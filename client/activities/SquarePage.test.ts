@@ -317,6 +317,7 @@ test('a purchase whose answer was lost is not paid again after another item was 
 
 test.each([
   { seen: 'the coins of a lost purchase', age: 0, bought: 'another' },
+  { seen: 'such coins by a clock that is behind', age: 9000, bought: 'another' },
   { seen: 'only older coins', age: 60_000, bought: 'the same' },
 ])('who sees $seen in the wallet and buys again buys $bought', async ({ age, bought }) => {
   const route = 'POST */activities/exchange'

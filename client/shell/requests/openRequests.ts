@@ -56,7 +56,7 @@ export const openRequests = {
   },
   /** For a screen that shows what was bought until `time`: closes `purpose`, and `purpose_…`, if opened before. */
   closeSeen(purpose: string, time: string) {
-    const seen = toMillis(time) + 1000 // Such times are cut to whole seconds
+    const seen = toMillis(time) + 10_000 // By the service's clock, which may be seconds behind
     for (const key of deviceStorage.keys())
       if (`${key}_`.startsWith(`${storedAs(purpose)}_`) && (deviceStorage.stamped(key)?.ts ?? 0) < seen)
         deviceStorage.remove(key)
