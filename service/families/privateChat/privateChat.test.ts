@@ -137,12 +137,12 @@ test('a character that was deleted on another device answers and costs nothing',
 })
 
 test("only the plaza's roles can be tried for free, and nothing of it is stored", async () => {
-  const { post, send, balance, copy, store } = talk({}, 0)
+  const { post, send, balance, store } = talk({}, 0)
   for (const role of firstRoles(0)) store.use(plazaRoles).save(role)
   expect(textOf(await send({ agent: { id: 'plaza_vu-wenye', name: '客' }, free_trial: true }))).not.toBe('')
   expect((await post({ free_trial: true })).status).toBe(400)
   expect((await post({ agent: { id: 'plaza_7', name: '客' } })).status).toBe(403)
-  expect([balance(), await copy()]).toEqual([0, []])
+  expect([balance(), store.db.prepare('select content from chat_message').all()]).toEqual([0, []])
 })
 
 test('a history of megabytes arrives unharmed, wherever its pieces are cut', async () => {
@@ -224,7 +224,8 @@ test('a client that knows messages by role and time only finds each once, and wh
     ts: sentAt + place * 60_000,
   }))
   for (const _ of [1, 2]) await hand(own)
-  expect(await heard('&whole=1')).toEqual(own.map(({ role, ts }) => `${role} ${ts}`))
+  for (const query of ['', '&whole=1'])
+    expect(await heard(query)).toEqual(own.map(({ role, ts }) => `${role} ${ts}`))
 
   await hand(own.slice(0, 2), [sentAt + 120_000])
   await hand(own) // By another device

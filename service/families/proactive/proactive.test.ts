@@ -154,7 +154,7 @@ test('a weekly task is sent on its days, and weeks without the service bring no 
   expect([count('喝水'), await sentToday()]).toEqual([1, {}])
   await at('7 08:30')
   expect(count('喝水')).toBe(2)
-  await at('26 12:00')
+  for (const time of ['26 12:00', '26 12:01']) await at(time)
   expect(count('喝水')).toBe(3)
   await ask('/api/proactive/recurring/a1/delete', { task_id })
   await at('28 08:30')
