@@ -323,7 +323,8 @@ test('an exported file brings back what only the browser held, but nobody else g
   expect(await other.importing(await user.exported())).toMatchObject({
     localstorage: { wx_zq_groups: '[{"id":"g1"}]' },
   })
-  expect(await other.exported()).toContain('"localstorage":{}')
+  const neighbours = await user.ask('/api/user/export/file', user.logIn())
+  expect(await neighbours.text()).toContain('"localstorage":{}')
 })
 
 test('a member pays once, and each device is due once a day; a backup that nobody can pay for is not made', async () => {

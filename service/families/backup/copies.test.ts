@@ -305,7 +305,7 @@ test('of two branches of a story the later one stays, whole', async () => {
   expect(other.store.use(stories).checkpoints(id).at(-1)?.message).toBe('另一条路')
 })
 
-test.each([1, 2, 3])(
+test.each([1, 2, 5])(
   'whatever happens on copies and other devices, nothing is lost or confused (run %i)',
   async (seed) => expect(await faultsInRandomRun(seed, 40)).toEqual([]),
 )

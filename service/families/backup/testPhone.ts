@@ -61,7 +61,7 @@ export function copyOf({ store, settings, account }: Phone) {
 }
 
 function phoneOf(made: ReturnType<typeof testService>, account: number) {
-  const { store, now } = made
+  const { store, service, now } = made
   const { cookie } = store.use(logins).add(account, true, now(), Number.MAX_SAFE_INTEGER)
   const headers = { cookie: `${loginCookie}=${cookie}` }
   const call = made.browser({ headers })
@@ -79,7 +79,7 @@ function phoneOf(made: ReturnType<typeof testService>, account: number) {
         .all()
         .map((row) => ({ ...row })),
     say: (key: string, text: string, later = 0) =>
-      store.use(messages).add(idOf(key), 'user', text, {}, now() + later),
+      store.use(messages).add(idOf(key), 'user', text, {}, service.now() + later),
     said: (key: string) =>
       store
         .use(messages)

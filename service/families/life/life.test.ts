@@ -93,11 +93,13 @@ test('the log of today tells nothing that is still to come', async () => {
 })
 
 test('a life that can no longer be paid pauses, and a paused one costs nothing', async () => {
-  const { ask, balanceNow, pass } = world(40)
+  const { ask, app, account, balanceNow, pass } = world(40)
   await ask('lin/enable', { meta: null })
   pass(day)
   expect((await ask('lin')).reply.life.life_paused).toBe(true)
-  expect(balanceNow()).toBe(8)
+  app.store.use(credits).give(account, 100, { category: 'topup', note: '充值' }, Date.now())
+  await ask('lin')
+  expect(balanceNow()).toBe(108)
 })
 
 test('resuming lives and charges today only, and needs its credits', async () => {
