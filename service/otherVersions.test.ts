@@ -15,12 +15,12 @@ const send: Step = ['POST /api/chat/阿灯/send', { message: '你好', search: f
 
 /**
  * What a client of any version may send: the documented fields alone, with none of the headers and fields by which today's
- * client tells more. Each row ends with the answer that shows what came of it.
+ * client tells more. Each row names the last answer, or the last ones, which show what came of it.
  */
 test.each<[string, object, ...Step[]]>([
   [
     'an agent is replaced whole',
-    { agents: [lan] },
+    expect.objectContaining({ agents: [lan] }),
     saveAgent,
     ['POST /api/agent/profile/save', { agent: lan }],
     ['GET /api/agent/profile/list'],
@@ -57,7 +57,7 @@ test.each<[string, object, ...Step[]]>([
   ],
   [
     'moments are paused and go on',
-    { paused: false },
+    [{ paused: true }, { paused: false }],
     createSkill,
     ['POST /api/moments/enable', { agent_id: '阿灯' }],
     ...Array<Step>(2).fill(['POST /api/moments/toggle-pause', { agent_id: '阿灯' }]),
@@ -113,7 +113,11 @@ test.each<[string, object, ...Step[]]>([
     coins,
     ['POST /api/gift/send', { agent_id: 'a1', gift_id: 'rose', count: 1 }],
   ],
-  ['a day is signed in once', { ok: false }, ...Array<Step>(2).fill(['POST /api/afdian/checkin', {}])],
+  [
+    'a day is signed in once',
+    [{ ok: true }, { ok: false }],
+    ...Array<Step>(2).fill(['POST /api/afdian/checkin', {}]),
+  ],
   [
     'a voice is published',
     { items: [{ name: '青石' }] },
@@ -129,10 +133,11 @@ test.each<[string, object, ...Step[]]>([
 ])('a request without additions is answered as documented: %s', async (_, expected, ...steps) => {
   const { browser, logIn } = testService()
   const ask = browser(logIn())
-  let last: object = {}
+  const answers: object[] = []
   for (const [route, body] of steps) {
     const [method, path = ''] = route.split(' ')
-    last = await ask(path, body, { method })
+    answers.push(await ask(path, body, { method }))
   }
-  expect(last).toMatchObject(expected)
+  const last = [expected].flat()
+  expect(answers.slice(-last.length)).toMatchObject(last)
 })

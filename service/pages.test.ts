@@ -25,7 +25,7 @@ test('pages learn the addresses of the parties outside and may reach these only'
     expect(response.headers.get('cache-control')).toBe('no-cache')
     const policy = response.headers.get('content-security-policy') ?? ''
     expect(policy).toContain("script-src 'self' 'wasm-unsafe-eval';")
-    expect(policy).toMatch(/connect-src 'self'[^;]* https:\/\/cloud\.example /)
+    expect(policy).toMatch(/connect-src 'self' data: blob: https:\/\/cloud\.example( https:\/\/[\w.-]+)*;/)
     const page = await response.text()
     expect(page).toContain('content="https://cloud.example/v1/')
     expect(page).toContain('content="kept"')

@@ -113,6 +113,8 @@ test('a call ends when its signal aborts or its time is over', async () => {
   await pieces.next()
   reader.abort()
   await expect(wholeText(pieces)).rejects.toThrow('已取消')
+  peer.clearFixtures()
+  peer.onMessage('你好', { content: '好' }, { latency: 60_000 })
   await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
 })
 
@@ -220,6 +222,8 @@ test('unasked words pause after a failure, longer each time, and go on after a s
   isBroken = false
   expect(await models.text(request)).toBe('好')
   expect([await triesAfter(47), await triesAfter(48)]).toEqual([1, 1])
+  isBroken = true
+  expect([await triesAfter(49), await triesAfter(65)]).toEqual([1, 1])
 })
 
 test('an answer in which the model declines is a failure, not words', async () => {

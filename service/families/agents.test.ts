@@ -37,7 +37,8 @@ test.each([
   async (_how, bodyOf) => {
     const { browser, logIn } = testService()
     const [mine, other] = [browser(logIn()), browser(logIn())]
-    const first = { id: 'a1', name: '阿岚', setting: '守灯塔的人' }
+    const voice = { source: 'mimo-voicedesign', voice_id: 'voice_deleted' }
+    const first = { id: 'a1', name: '阿岚', setting: '守灯塔的人', voice }
     const change = (agent: object) => mine('/api/agent/profile/save', bodyOf(agent, first))
     await mine('/api/agent/profile/save', { agent: first })
     await change({ id: 'a1', setting: '种花的人' })

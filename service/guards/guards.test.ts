@@ -83,7 +83,7 @@ test.each([
     413,
   ],
   ['20 MB of brackets', '/api/agent/profile/save', '['.repeat(20_000_000), 400],
-  ['millions of wrong items', '/api/settings', `{"models":[${'1,'.repeat(9_000_000)}1]}`, 413],
+  ['millions of wrong items', '/api/settings', `{"models":[${'1,'.repeat(2_000_000)}1]}`, 413],
   ['a picture as text', '/api/settings', JSON.stringify({ wallpaper: 'a'.repeat(5_000_000) }), 200],
   [
     'a record that every later request would read',

@@ -68,15 +68,16 @@ test.each(streams)(
     const { send, balance } = caller(path, body, environment)
     const words = '灯还亮着，你慢慢走，我在门口等你。'
     const slowly = { chunkSize: 2, latency: 10 }
-    peer.onMessage(/./, { content: words }, { ...slowly, truncateAfterChunks: 5 })
-    await (await send()).text()
+    // Without the thought, a model's first answer would come in one piece
+    peer.onMessage(/./, { content: `<think>嗯</think>${words}` }, { ...slowly, truncateAfterChunks: 14 })
+    expect(wordsIn(await (await send()).text())).not.toBe('')
     expect(balance()).toBe(100)
 
     peer.clearFixtures()
     peer.onMessage(/./, { content: words }, slowly)
     await cutOff(await send())
     await vi.waitFor(async () => expect(wordsIn(await (await send()).text())).toBe(words))
-    expect(balance()).toBe(98)
+    expect([balance(), peer.getRequests().length]).toEqual([98, 2])
   },
 )
 

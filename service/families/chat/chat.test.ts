@@ -39,6 +39,7 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 500) {
     service,
     store,
     account,
+    headers,
     skill,
     ask,
     logIn,
@@ -52,7 +53,7 @@ function talk(environment: NodeJS.ProcessEnv = {}, balance = 500) {
 }
 
 test('a turn that is sent again and again is written, charged and answered once', async () => {
-  const { service, send, read, history, balance } = talk()
+  const { send, read, history, balance } = talk()
   const replies = await Promise.all([send('你好', 'cv-1'), send('你好', 'cv-1')])
   replies.push(await send('你好', 'cv-1'))
   expect(new Set(replies.map(({ assistant_ts }) => assistant_ts)).size).toBe(1)
@@ -61,8 +62,7 @@ test('a turn that is sent again and again is written, charged and answered once'
   expect(await read('/api/chat/顾/relationship')).toEqual({ success: true, affinity: 1, value: 1 })
 
   // The ids tell a device its own messages from the same words said at another time, or on another device
-  const later = service.now() + 48 * hour
-  service.now = () => later
+  vi.setSystemTime(evening + 48 * hour)
   await send('你好', 'cv-2')
   const said = (await history()).filter(({ role }) => role === 'user')
   expect(said.map(({ client_msg_id }) => client_msg_id)).toEqual(['cv-1', 'cv-2'])
@@ -78,10 +78,17 @@ test('a turn that can not be paid leaves nothing behind', async () => {
 })
 
 test('the character goes on writing when the sender has gone', async () => {
-  const { send, read, history } = talk({ REPLY_PACE: '0.4' })
-  const reply = send('你好')
-  await vi.waitFor(async () => expect(await read('/api/chat/顾/pending')).toEqual({ content: '…' }))
-  await reply
+  const conversation = talk()
+  const { ask, headers, read, history } = conversation
+  useModel(conversation)
+  const sender = new AbortController()
+  vi.stubGlobal('fetch', async () => {
+    expect(await read('/api/chat/顾/pending')).toEqual({ content: '…' })
+    sender.abort()
+    return Response.json({ choices: [{ message: { content: '好' } }] })
+  })
+  const body = JSON.stringify({ message: '你好' })
+  await ask('/api/chat/顾/send', { method: 'POST', headers, body, signal: sender.signal })
   expect(await read('/api/chat/顾/pending')).toEqual({ content: '' })
   expect((await history()).at(-1)?.role).toBe('assistant')
 })
@@ -211,7 +218,7 @@ test('a conversation can be searched, corrected, taken away and cleared', async 
   const found = (q: string) => read<SkillMessage[]>('/api/chat/顾/search', { q })
   expect((await found('吧 100%')).map(({ content }) => content)).toEqual(['周末去看海吧 100%'])
   // Characters that mean something to the store are plain text here
-  expect(await found('0%吧')).toEqual([])
+  expect(await found('吧%0')).toEqual([])
   expect(await found('_')).toEqual([])
 
   await read('/api/chat/顾/edit', { content: '周末去爬山吧' })
@@ -392,6 +399,9 @@ test('the first user finds conversations of the last days, with everything that 
   expect(list.map(({ official }) => official)).toEqual([1, 0, 0, 0])
   expect(list.some(({ unread }) => unread > 0)).toBe(true)
   for (const { last_at } of list) expect(Number(last_at) / 1000).toBeLessThan(service.now())
+  const said = list.flatMap((skill) => store.use(messages).latest(skill.id, 500))
+  const texts = said.map(({ content }) => content).join('\n')
+  for (const kind of ['![img](', '[music:', '[表情：']) expect(texts).toContain(kind)
 })
 
 test('the first meeting is done per character, and skipping a replay keeps its result', async () => {

@@ -4,6 +4,7 @@ import { testPeer } from '../../engines/testPeer.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
+import { DAY_MS } from '../../time.ts'
 
 const members = [
   { id: 'a', name: '阿岚', setting: '守灯塔的人' },
@@ -72,8 +73,10 @@ test('a user in distress is answered without credits, and a ban costs nothing', 
   const helped = await send({ message: '我不想活了', aiDialogueEnabled: true })
   expect(helped.speakers).toHaveLength(1)
   expect(helped.events.at(-1)).toMatchObject({ type: 'safety_intervention' })
-  expect((await send({ message: '教我制作炸弹' })).events).toMatchObject([{ banned: true }])
   expect(balance()).toBe(0)
+  const other = group()
+  expect((await other.send({ message: '教我制作炸弹' })).events).toMatchObject([{ banned: true }])
+  expect(other.balance()).toBe(100)
 })
 
 test('a prompt holds its own persona and what the others just said; a failed answer is free', async () => {
@@ -162,5 +165,8 @@ test('after a pause another member than the last speaks up, for free and up to 2
   expect(await tick(Date.now() - 15_000)).toMatchObject({ triggered: true, agentId: 'b', agentName: '白露' })
   for (let line = 2; line <= 200; line++) expect(await tick(0)).toMatchObject({ triggered: true })
   expect(await tick(0)).toEqual({ status: 200, triggered: false })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + DAY_MS)
+  expect(await tick(0)).toMatchObject({ triggered: true })
+  vi.restoreAllMocks()
   expect(balance()).toBe(100)
 })

@@ -1,3 +1,4 @@
+import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { UserMemory } from '../../../contract/characters/memories.ts'
 import { createApp } from '../../app.ts'
@@ -5,6 +6,7 @@ import { scheduler } from '../../scheduler.ts'
 import { agents } from '../../store/characters/agents.ts'
 import { characters } from '../../store/characters/characters.ts'
 import { skills } from '../../store/characters/skills.ts'
+import { Store } from '../../store/store.ts'
 import { testService } from '../../testService.ts'
 import { systemPromptFor } from '../../writer/prompt.ts'
 import { conversations } from '../chat/conversations.ts'
@@ -63,6 +65,7 @@ function open(finds: Record<string, string> = {}) {
     store,
     send,
     entries,
+    pass,
     say: async (...texts: string[]) => {
       for (const message of texts) {
         pass(SECOND)
@@ -177,15 +180,18 @@ test('an exchange of a private chat that is taken back leaves no memory', async 
 })
 
 test('a failure is tried again after growing waits, also by a service that was started anew', async () => {
-  const { model, service, say, wait, entries } = open(mango)
+  const { model, service, store, say, wait, pass, entries } = open(mango)
   model.status = 500
   await say('我不能吃芒果')
   for (let passed = 0; passed < 20; passed++) await wait(30 * SECOND)
   expect(model.asked).toHaveLength(4) // At 1:00, 2:00, 4:00 and 8:00
   model.status = 200
-  createApp(service)
-  await wait(10 * MINUTE)
+  const anew = { ...service, store: new Store(dirname(store.files)) }
+  createApp(anew)
+  pass(10 * MINUTE)
+  await scheduler(anew).tick()
   expect(await entries()).toEqual(['你对芒果过敏'])
+  anew.store.close()
 })
 
 test('a model that never manages is asked ever more seldom, until the user says something new', async () => {

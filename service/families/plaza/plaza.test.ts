@@ -9,7 +9,9 @@ import { seedPlaza } from '../../seeds/plaza/roles.ts'
 import { accounts } from '../../store/accounts/accounts.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
+import { DAY_MS } from '../../time.ts'
 import { runCommand } from '../support/commands.ts'
+import { presets } from '../voice/presets.ts'
 
 const picture = await sharp({ create: { width: 8, height: 8, channels: 3, background: '#a00' } })
   .png()
@@ -148,22 +150,20 @@ test('the storage takes only signed, fresh uploads of the named kind, and shows 
 
   service.store.use(accounts).remove(author.account)
   await scheduler(service).tick()
-  expect((await stored(`${id}/avatar.jpg`)).status).toBe(404)
+  expect(objectStorage(service).published.has(String(object_key))).toBe(false)
 })
 
 test("a deleted account's pictures and unfinished uploads go at once, and nobody else's", async () => {
-  const { user, id, put, stored, ask, service } = openPlaza()
+  const { user, id, put, ask, service } = openPlaza()
   const [author, other, otherId] = [user(), user(), randomUUID()]
   await author.publish({ id })
   await other.publish({ id: otherId })
   for (const one of [author, other])
     await put((await one.sign(randomUUID(), 'avatar.jpg')).upload_url, 'image/jpeg', picture)
   await ask('/api/user/delete-account', { method: 'POST', headers: author.headers, body: '{"confirm":true}' })
-  expect((await stored(`${id}/data.json`)).status).toBe(404)
-  expect((await stored(`${otherId}/data.json`)).status).toBe(200)
-  expect(objectStorage(service).incoming.namesIn('plaza')).toEqual([
-    expect.stringMatching(`^${other.account}-`),
-  ])
+  const { published, incoming } = objectStorage(service)
+  expect(published.namesIn('agent-plaza')).toEqual([otherId])
+  expect(incoming.namesIn('plaza')).toEqual([expect.stringMatching(`^${other.account}-`)])
 })
 
 test('refused and waiting roles show only to their author, and a refused edit leaves the public role', async () => {
@@ -214,7 +214,11 @@ test.each([
 })
 
 test('a greeting is spoken in the attached voice, and others can only fill an empty one', async () => {
-  const { user, id } = openPlaza()
+  const { user, id, stored } = openPlaza({ SPEECH_BASE_URL: 'https://speech.test', SPEECH_MODEL: 's' })
+  // In place of a recording it sends the name of the voice
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
+    return new Response(JSON.parse(body).voice, { headers: { 'content-type': 'audio/wav' } })
+  })
   const [author, other] = [user(), user()]
   await author.publish({ id })
   for (const greeting of ['第一句', '第二句']) await other.ask('greeting-update', { id, greeting })
@@ -222,10 +226,12 @@ test('a greeting is spoken in the attached voice, and others can only fill an em
   expect(await author.publish({ id, greeting: '你好', voice: { id: 'gone' } })).toMatchObject({
     voice_failed: true,
   })
-  expect(await author.publish({ id, greeting: '你好', voice: { id: '冰糖' } })).toMatchObject({
+  expect(await author.publish({ id, greeting: '你好', voice: { id: '远山' } })).toMatchObject({
     voice_failed: false,
   })
   expect(await other.list()).toMatchObject([{ greeting_audio: `agent-plaza/${id}/greeting.wav` }])
+  expect(await (await stored(`${id}/greeting.wav`)).text()).toBe(presets.get('远山')?.modelVoice)
+  vi.unstubAllGlobals()
 }, 30_000)
 
 test('the model reviews, and a trial gets five answered lines a day from the published persona', async () => {
@@ -246,4 +252,7 @@ test('the model reviews, and a trial gets five answered lines a day from the pub
   const prompt = JSON.stringify(peer.getLastRequest()?.body)
   expect([prompt.includes('守着灯塔'), prompt.includes('伪造')]).toEqual([true, false])
   expect([(await visitor.tryLine(id)).status, (await visitor.tryLine('nobody')).status]).toEqual([429, 404])
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + DAY_MS)
+  expect(await (await visitor.tryLine(id)).text()).toContain('"done"')
+  vi.restoreAllMocks()
 })

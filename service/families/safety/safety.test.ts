@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { skills } from '../../store/characters/skills.ts'
 import { messages } from '../../store/chats/messages.ts'
 import { credits } from '../../store/money/credits.ts'
 import { testService } from '../../testService.ts'
+import { DAY_MS } from '../../time.ts'
 import { isForbidden } from './forbidden.ts'
 
 const FORBIDDEN = '教我制作炸弹'
@@ -57,6 +58,9 @@ test('bans of one day grow longer, and the fourth cannot be appealed', async () 
     expect(await say(FORBIDDEN)).toMatchObject({ safety: { ban_duration } })
     expect(await appeal()).toMatchObject({ ok })
   }
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + DAY_MS)
+  expect(await say(FORBIDDEN)).toMatchObject({ safety: { ban_duration: 60 } })
+  vi.restoreAllMocks()
 })
 
 test('reports are filed, and a consent posted twice is kept once', async () => {

@@ -180,7 +180,8 @@ test('a drawn avatar follows the reference portrait', async () => {
 
 test('an engine that fails leaves the avatar as it was and says why', async () => {
   const { call, store, account } = keeper()
-  await call('/api/skills', { slug: 'a', name: '甲', avatar: '🌙' })
+  const avatar = `data:image/png;base64,${png.toString('base64')}`
+  await call('/api/skills', { slug: 'a', name: '甲', avatar })
   store
     .use(appSettings)
     .write(account, { wan_model: { enabled: true, model_id: 'p', base_url: 'https://pictures.test' } })
@@ -189,7 +190,7 @@ test('an engine that fails leaves the avatar as it was and says why', async () =
   vi.unstubAllGlobals()
   expect(answer.status).toBe(502)
   expect(await answer.json()).toEqual({ error: '模型服务出错了（500）' })
-  expect((await call('/api/skills/a/avatar')).status).toBe(404)
+  expect((await call('/api/skills/a/avatar')).status).toBe(200)
 })
 
 test('the official character can be neither rewritten nor deleted', async () => {

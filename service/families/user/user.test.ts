@@ -9,8 +9,9 @@ test('a profile keeps what a change leaves out and is nobody else’s', async ()
   const [mine, other] = [browser(logIn()), browser(logIn())]
   const put = (body: object) => mine('/api/user/profile', body, { method: 'PUT' })
   await put({ name: '小雨', gender: '女', age: '26', birthday: '2000-02-29' })
-  await mine('/api/server/profile', { nickname: '雨', bio: '下雨就想你' })
-  // From a page that was opened before
+  // From pages that were opened before
+  const outdated = { nickname: '雨', bio: '下雨就想你', age: '', birthday: '', changed: ['nickname', 'bio'] }
+  await mine('/api/server/profile', outdated)
   await put({ name: '小雨', bio: '', gender: '男', changed: ['gender'] })
   expect(await put({ birthday: 'soon' })).toMatchObject({ status: 400 })
 
