@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { agentStore } from '../../shell/stores/agentStore.ts'
-import { fakeService } from '../../testing/fakeService.ts'
+import { fakeService, heldAnswer } from '../../testing/fakeService.ts'
+import { wait } from '../../testing/mountScreen.ts'
 import { useRecentList } from './useRecentList.ts'
 
 const NOW = new Date(2026, 0, 31, 20).getTime()
@@ -84,11 +85,15 @@ test('a refusal of the service leaves the list and the stored copy alone', async
 })
 
 test('when the service is unreachable at the start, the cached list is shown', async () => {
+  vi.useFakeTimers({ now: NOW })
   vi.spyOn(console, 'error').mockReturnValue()
-  fakeService({ '/api/skills': { success: false, error: '服务出错了' } })
   store('rerev_home_skills_cache_v1', { t: NOW, list: [{ slug: 'a', name: '阿远' }] })
-  const { recentList, isReady, loadRecentList } = useRecentList()
-  await loadRecentList()
-  expect(recentList.value[0]?.name).toBe('阿远')
-  expect(isReady.value).toBe(true)
+  for (const answer of [heldAnswer().answer, { success: false, error: '服务出错了' }]) {
+    fakeService({ '/api/skills': answer })
+    const { recentList, isReady, loadRecentList } = useRecentList()
+    void loadRecentList()
+    await wait(1000)
+    expect(recentList.value[0]?.name).toBe('阿远')
+    expect(isReady.value).toBe(true)
+  }
 })
