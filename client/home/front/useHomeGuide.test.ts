@@ -14,7 +14,9 @@ test('the second page peeks in only once no dialog covers the home screen', asyn
   const guide = scope.run(() => useHomeGuide(() => isCovered))
   void guide?.runHomeGuide()
   isCovered = true
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(600)
+  expect(guide?.peek.value).toBe(0)
+  await vi.advanceTimersByTimeAsync(4400)
   expect(localStorage.getItem('hasSeenHomeGuide_v2')).toBeNull()
 
   isCovered = false
