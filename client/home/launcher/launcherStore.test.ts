@@ -46,8 +46,9 @@ test('apps that are never shown are removed, also from folders and from the stor
 
 test('a change outlives a restart', () => {
   const first = createLauncherStore()
-  first.setFolders([{ id: 'folder:1', name: '常用', items: ['album'] }])
-  expect(createLauncherStore().getFolders()).toEqual(first.getFolders())
+  const folders = [{ id: 'folder:1', name: '常用', items: ['album'] }]
+  first.setFolders(folders)
+  expect(createLauncherStore().getFolders()).toEqual(folders)
   first.resetLauncher()
   expect(createLauncherStore().getFolders()).toEqual([])
 })
