@@ -90,6 +90,7 @@ describe('a lifted block', () => {
     expect(play(layout, 'app:album', [atEdge(16), tick(100)]).page).toBe(2)
     expect(play(layout, 'app:album', [atEdge(16), tick(120)])).toMatchObject({ page: 3 })
     const back: [DragEvent, number] = [{ kind: 'move', at: { x: 12, y: 300 } }, 16]
+    expect(play(layout, 'app:listen', [atEdge(16), tick(120), back, tick(200)]).page).toBe(3)
     const after = [atEdge(16), tick(120), tick(400), back]
     expect(play(layout, 'app:listen', [...after, tick(100)]).page).toBe(3)
     expect(play(layout, 'app:listen', [...after, tick(130), tick(400), tick(400)]).page).toBe(2)
