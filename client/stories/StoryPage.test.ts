@@ -80,12 +80,15 @@ test('a turn whose connection is lost appears once the service has written it to
   await page.sendTurn('看')
   await wait(1000)
   expect(texts()).toEqual(['上船', '旧的回答', '看', '雾'])
-  const kept = ['看', '雾', '船来了'].map((text) => ({ role: 'narration', text }))
+  page.patchStory({ choices: ['走'] })
+  page.pickChoice('走')
+  const kept = ['看', '雾', '船来了'].map((text) => ({ role: text === '看' ? 'user' : 'narration', text }))
   service.answer({
     'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...kept], choices: ['走'] } },
   })
   await wait(4000)
   expect([texts()?.slice(2), page.state.story?.choices]).toEqual([['看', '雾', '船来了'], ['走']])
+  expect(page.state.input).toBe('')
 })
 
 test('a rewrite whose connection is lost replaces the old answer once the service has written it', async () => {

@@ -1,17 +1,30 @@
-// The line of a turn waits on the device until the turn is whole, also while its story is closed.
+// What the player has written and the story doesn't hold waits on the device, also while the story is closed.
 import type { StoryRecord } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 const keyOf = (id: string) => `st_unsent_${id}` as const
+const placeKeyOf = (id: string) => `st_unsent_place_${id}` as const
 
-export const keepLine = (id: string, text: string) => deviceStorage.setText(keyOf(id), text)
-export const forgetLine = (id: string) => deviceStorage.remove(keyOf(id))
-export const keptText = (id: string) => deviceStorage.text(keyOf(id)) ?? ''
-
-/** Empty when the service has written the line after all. */
-export function keptLine({ id, turns }: Pick<StoryRecord, 'id' | 'turns'>) {
-  const line = keptText(id)
-  const isWritten = (part: string) => turns.some(({ text }) => text === part)
-  // Lines that were said together in a room stand apart in its transcript
-  return isWritten(line) || line.split('\n').every(isWritten) ? '' : line
+/** `before` counts the entries that stood in the transcript before any of the text was sent. */
+export function keepLine(id: string, text: string, before = 0) {
+  if (text) {
+    deviceStorage.setText(keyOf(id), text)
+    deviceStorage.setText(placeKeyOf(id), String(before))
+  } else for (const key of [keyOf(id), placeKeyOf(id)]) deviceStorage.remove(key)
 }
+export const keptPlace = (id: string) => Number(deviceStorage.text(placeKeyOf(id)) ?? 0)
+
+export const withoutFirst = (line: string, text: string) =>
+  `${text}\n`.startsWith(`${line}\n`) ? text.slice(line.length + 1) : text
+
+/** What is left of a text without the lines that the transcript has got since. */
+export function unsaid(text: string, { turns, god }: Pick<StoryRecord, 'turns' | 'god'>, before: number) {
+  const since = turns.slice(before)
+  // Lines that were said together in a room may stand apart in its transcript
+  if (text.split('\n').every((part) => since.some((turn) => turn.text === part))) return ''
+  const said = since.filter(({ role }) => god || role === 'user')
+  return said.reduce((rest, turn) => withoutFirst(turn.text, rest), text)
+}
+
+export const keptLine = (story: Pick<StoryRecord, 'id' | 'turns' | 'god'>) =>
+  unsaid(deviceStorage.text(keyOf(story.id)) ?? '', story, keptPlace(story.id))

@@ -5,13 +5,17 @@ import { sleep } from '../../kit/time.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import { forgetLost, storyClient } from '../storyClient.ts'
 import { chapterEndCardOf } from './foldEvent.ts'
-import { forgetLine, keptLine, keptText } from './unsentLine.ts'
+import type { useUnsent } from './useUnsent.ts'
 
 /** How often, and how many times, the service is asked for a turn whose connection was lost. */
 const LOOK_MS = 3000
 const MOST_LOOKS = 30
 
-export function useLostTurn({ state, joined, patchStory, scrollToEnd }: StoryCore, showFinale: () => void) {
+export function useLostTurn(
+  { state, joined, patchStory, scrollToEnd }: StoryCore,
+  { takeSaid }: ReturnType<typeof useUnsent>,
+  showFinale: () => void,
+) {
   /**
    * What is still shown of the last line, when no turn came of it: the service may not have it. `before` counts the entries
    * that stood before it. Those from `first` on go when the next line is sent.
@@ -44,12 +48,7 @@ export function useLostTurn({ state, joined, patchStory, scrollToEnd }: StoryCor
    * Once its first words were sent, a turn is written to its end and paid, also without a connection. Answers whether it
    * appeared.
    */
-  async function awaitTurn(
-    id: string,
-    isWritten: (story: StoryRecord) => boolean,
-    signal: AbortSignal,
-    onFound = joined.turnFound,
-  ) {
+  async function awaitTurn(id: string, isWritten: (story: StoryRecord) => boolean, signal: AbortSignal) {
     for (let looks = 0; looks < MOST_LOOKS && !signal.aborted; looks++) {
       const story = await storyClient.read(id).catch(() => undefined)
       if (signal.aborted) return false
@@ -57,7 +56,8 @@ export function useLostTurn({ state, joined, patchStory, scrollToEnd }: StoryCor
         forgetLost(id)
         showAfterLoss(story, id)
         showChapterEnd(story)
-        onFound?.()
+        joined.turnFound?.()
+        takeSaid(story)
         scrollToEnd()
         return true
       }
@@ -66,18 +66,12 @@ export function useLostTurn({ state, joined, patchStory, scrollToEnd }: StoryCor
     return false
   }
 
-  /** Text that was typed after it stays. */
-  function takeFromInput(line: string) {
-    if (`${state.input}\n`.startsWith(`${line}\n`)) state.input = state.input.slice(line.length + 1)
-  }
+  const awaitWhole = (id: string, signal: AbortSignal) =>
+    awaitTurn(id, ({ status }) => status !== 'writing', signal)
 
   async function readKept(id: string, before: number, signal: AbortSignal) {
-    const line = keptText(id)
     await readAgain(id, false, signal)
-    if (!(await awaitTurn(id, ({ turns }) => turns.length > before, signal))) return
-    failed.value = undefined
-    takeFromInput(line)
-    forgetLine(id)
+    if (await awaitTurn(id, ({ turns }) => turns.length > before, signal)) failed.value = undefined
   }
 
   /** The old answer stands until the new one is written. */
@@ -88,22 +82,11 @@ export function useLostTurn({ state, joined, patchStory, scrollToEnd }: StoryCor
     await awaitTurn(id, (story) => textOfAll(story) !== old, signal)
   }
 
-  /**
-   * The story has changed, or an earlier turn is still being written: it is shown as it is, and then with that turn. The
-   * line that was typed waits in the input, unless that turn is its own.
-   */
-  async function catchUp({ id, choices }: StoryRecord, signal: AbortSignal) {
-    if (choices.includes(keptText(id))) forgetLine(id)
-    function takeStory() {
-      const { story } = state
-      if (story?.god) joined.turnFound?.()
-      else if (story && keptLine(story)) state.input ||= keptText(id)
-      else if (state.input === keptText(id)) state.input = ''
-    }
-    await awaitTurn(id, () => true, signal, takeStory)
-    if (state.story?.status === 'writing')
-      await awaitTurn(id, ({ status }) => status !== 'writing', signal, takeStory)
+  /** The story has changed, or an earlier turn is still being written: it is shown as it is, and then with that turn. */
+  async function catchUp(id: string, signal: AbortSignal) {
+    await awaitTurn(id, () => true, signal)
+    if (state.story?.status === 'writing') await awaitWhole(id, signal)
   }
 
-  return { failed, takeFromInput, showChapterEnd, awaitTurn, readAgain, readKept, readRewritten, catchUp }
+  return { failed, showChapterEnd, awaitWhole, readAgain, readKept, readRewritten, catchUp }
 }

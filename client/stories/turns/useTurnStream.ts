@@ -18,8 +18,9 @@ import { storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
-import { forgetLine, keepLine, keptLine } from './unsentLine.ts'
+import { withoutFirst } from './unsentLine.ts'
 import { useLostTurn } from './useLostTurn.ts'
+import { useUnsent } from './useUnsent.ts'
 
 /** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
 type TurnResult = 'done' | 'failed' | 'broken' | 'left'
@@ -89,11 +90,9 @@ export function useTurnStream(core: StoryCore) {
     restoreAmbientLevel()
   }
 
-  /** Text that wasn't sent stays with its story. */
+  const unsent = useUnsent(core)
   function leaveStory() {
-    const unsent = [...(joined.waitingLines?.() ?? []), state.input].filter((line) => line.trim()).join('\n')
-    if (state.story && unsent) keepLine(state.story.id, unsent)
-    state.input = ''
+    unsent.leave()
     resetTurn()
   }
   onScopeDispose(leaveStory)
@@ -108,8 +107,8 @@ export function useTurnStream(core: StoryCore) {
     joined.keepFinalMemento?.({ isSilent: false })
   }
 
-  const lost = useLostTurn(core, showFinale)
-  const { failed, takeFromInput } = lost
+  const lost = useLostTurn(core, unsent, showFinale)
+  const { failed } = lost
 
   function showEffectOf(event: StoryStreamEvent) {
     switch (event.type) {
@@ -176,13 +175,6 @@ export function useTurnStream(core: StoryCore) {
     return reply
   }
 
-  /** The player goes on from where the turn began, with its words in the input and the same choices. */
-  function giveBack({ id, choices, pitches }: StoryRecord, line: string) {
-    patchStory({ choices, pitches })
-    if ([...choices, ...pitches].includes(line)) forgetLine(id)
-    else state.input = [line, state.input].filter(Boolean).join('\n')
-  }
-
   /** What is still shown of a turn that broke off goes; its line, if there was such a turn. */
   function dropFailed() {
     const turns = state.story?.turns ?? []
@@ -195,15 +187,10 @@ export function useTurnStream(core: StoryCore) {
   /** Brings back the line of a turn that was left or failed, and whatever the service is still writing. */
   function resumeTurn(story: StoryRecord) {
     lost.showChapterEnd(story)
-    const line = keptLine(story)
-    if (line) state.input ||= line
-    else forgetLine(story.id)
+    void unsent.resume(story)
     if (story.status !== 'writing') return
     request = new AbortController()
-    const { signal } = request
-    void (line
-      ? lost.readKept(story.id, story.turns.length, signal)
-      : lost.awaitTurn(story.id, ({ status }) => status !== 'writing', signal))
+    void lost.awaitWhole(story.id, request.signal)
   }
 
   async function sendTurn(
@@ -214,7 +201,7 @@ export function useTurnStream(core: StoryCore) {
     const unanswered = dropFailed()
     if (isRewrite && unanswered) {
       // The service has no such turn to rewrite
-      takeFromInput(unanswered)
+      state.input = withoutFirst(unanswered, state.input)
       return sendTurn(unanswered, false, extra)
     }
     const { story } = state
@@ -235,7 +222,7 @@ export function useTurnStream(core: StoryCore) {
 
     resetTurn()
     failed.value = undefined
-    if (message && !isRewrite) keepLine(story.id, message)
+    if (message && !isRewrite) unsent.send(story, message)
     request = new AbortController()
     const { signal } = request
     state.isBusy = state.isWaiting = true
@@ -259,10 +246,14 @@ export function useTurnStream(core: StoryCore) {
       if (problem && !hasText && (!isLost || story.god)) patchStory({ turns: story.turns })
       // A notice alone means that the line was no turn
       else if (problem || !hasText) failed.value = { id: story.id, before, text: message, first }
-      if (problem && !isOutdated && !story.god) giveBack(story, message)
+      if (problem) {
+        // The player goes on from where the turn began
+        if (!story.god) patchStory({ choices: story.choices, pitches: story.pitches })
+        unsent.giveBack(story)
+      }
     }
-    if (!problem) forgetLine(story.id)
-    if (isOutdated) afterReveal = () => lost.catchUp(story, signal)
+    if (!problem) unsent.answered()
+    if (isOutdated) afterReveal = () => lost.catchUp(story.id, signal)
     else if (isLost)
       afterReveal = () =>
         isRewrite ? lost.readRewritten(story.id, signal) : lost.readKept(story.id, story.turns.length, signal)
