@@ -3,10 +3,9 @@ import { type Fields, optionalText, recordOf } from '../../contract/fields.ts'
 import { failedLoads } from '../kit/failedLoads.ts'
 import { cloudServiceBase } from '../shell/config.ts'
 import { showToast } from '../shell/notices/notices.ts'
-import { authFetch } from '../shell/requests/authFetch.ts'
 import { failureText } from '../shell/requests/replies.ts'
 import { at } from '../shell/requests/requestTable.ts'
-import { ask } from '../shell/requests/send.ts'
+import { ask, send } from '../shell/requests/send.ts'
 import { isCloudService } from '../shell/requests/serviceAddress.ts'
 import type { Effect } from '../shell/requests/writeKeys.ts'
 
@@ -19,7 +18,7 @@ export async function read(address: string, failureNote: string): Promise<Fields
   const screen = location.hash
   let isAnswered = false
   try {
-    const response = await authFetch(address, {}, { silent: true })
+    const response = await send(['GET', address])
     const reply = await replyOf(response)
     isAnswered = response.status < 500
     return reply

@@ -12,8 +12,8 @@ import type {
   Relationship,
 } from '../../contract/characters/life.ts'
 import { MAY_BE_MISSING } from '../../contract/characters/life.ts'
-import { authFetch, type FetchOptions, requestJson } from '../shell/requests/authFetch.ts'
-import { ask } from '../shell/requests/send.ts'
+import type { FetchOptions } from '../shell/requests/authFetch.ts'
+import { ask, send } from '../shell/requests/send.ts'
 import type { Effect } from '../shell/requests/writeKeys.ts'
 
 /** The service writes the first days of a life before it answers. */
@@ -30,7 +30,8 @@ interface Outcome {
 /** A slug or an agent's id is one path segment, whatever characters it holds. */
 const pathOf = (character: string, rest = '') => `/api/agent/life/${encodeURIComponent(character)}${rest}`
 
-const get = <T>(character: string, rest: string) => requestJson<Partial<T> & Outcome>(pathOf(character, rest))
+const get = <T>(character: string, rest: string) =>
+  ask<Partial<T> & Outcome>(['GET', pathOf(character, rest)])
 
 const post = <T>(effect: Effect, character: string, rest: string, body?: object, options?: FetchOptions) =>
   ask<Partial<T> & Outcome>([effect, 'POST', pathOf(character, rest), body], options)
@@ -42,11 +43,7 @@ const tell = (character: string, rest: string, body?: object) =>
 export const lifeClient = {
   /** Rejects when the service can't be reached or its answer can't be read. */
   async life(character: string): Promise<LifeState> {
-    const response = await authFetch(
-      pathOf(character),
-      { headers: { [MAY_BE_MISSING]: '1' } },
-      { silent: true },
-    )
+    const response = await send(['GET', pathOf(character), undefined, { [MAY_BE_MISSING]: '1' }])
     if (!response.ok) return { kind: response.status === 404 ? 'none' : 'unknown' }
     const reply = (await response.json()) as (Outcome & { life?: LifeRecord; generating?: boolean }) | null
     if (reply?.generating) return { kind: 'generating' }
@@ -82,7 +79,7 @@ export const lifeClient = {
 
   async pendingBigEvent(character: string): Promise<BigEvent | null> {
     try {
-      const response = await authFetch(pathOf(character, '/big-events'), {}, { silent: true })
+      const response = await send(['GET', pathOf(character, '/big-events')])
       return response.ok ? (((await response.json()) as { pending?: BigEvent }).pending ?? null) : null
     } catch {
       return null // A decision that can't be asked for now is asked for later
@@ -97,11 +94,7 @@ export const lifeClient = {
   chatPing: (character: string) => tell(character, '/chat-ping', {}),
 
   async relationship(character: string): Promise<Relationship | undefined> {
-    const response = await authFetch(
-      `/api/agent/${encodeURIComponent(character)}/relationship`,
-      {},
-      { silent: true },
-    )
+    const response = await send(['GET', `/api/agent/${encodeURIComponent(character)}/relationship`])
     return response.ok ? ((await response.json()) as Relationship) : undefined
   },
 }

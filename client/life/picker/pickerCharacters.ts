@@ -1,8 +1,8 @@
 import { type Fields, fieldsOf, idOf, listOf, recordOf, textOf } from '../../../contract/fields.ts'
 import { firstCharacter } from '../../kit/firstCharacter.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { requestJson } from '../../shell/requests/authFetch.ts'
 import { at } from '../../shell/requests/requestTable.ts'
+import { ask } from '../../shell/requests/send.ts'
 import { isHiddenAgent } from '../../shell/stores/agentStore.ts'
 
 export interface PickerCharacter {
@@ -19,12 +19,12 @@ export interface PickerCharacter {
 
 export const DEFAULT_EMOJI = '🤖'
 
-const ask = (path: string) => requestJson<unknown>(path).catch(() => undefined)
+const read = (path: string) => ask(['GET', path]).catch(() => undefined)
 
 /** The three places where characters are kept. One that can't be read counts as empty. */
 export const characterSources = {
-  skills: async () => listOf(await ask('/api/skills'), fieldsOf),
-  agents: async () => listOf(recordOf(await ask('/api/agent/profile/list')).agents, fieldsOf),
+  skills: async () => listOf(await read('/api/skills'), fieldsOf),
+  agents: async () => listOf(recordOf(await read('/api/agent/profile/list')).agents, fieldsOf),
   localAgents: () => listOf(deviceStorage.json('wx_my_agents'), fieldsOf),
 }
 

@@ -6,8 +6,8 @@ import { holdsTypedText } from '../../kit/ui/layers/layers.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
 import type { LoggedIn } from '../login/finishLogin.ts'
 import { closeNotices, showToast } from '../notices/notices.ts'
-import { requestJson } from '../requests/authFetch.ts'
 import { clearAuthKeys, tokenUserId } from '../requests/loginTokens.ts'
+import { ask } from '../requests/send.ts'
 import type { Session } from '../steps.ts'
 import {
   isPhoneNumber,
@@ -142,7 +142,7 @@ export function useLoginGate() {
 /** The name set on this device, for accounts that have none. */
 async function takeProfileName() {
   try {
-    const { name } = ((await requestJson('/api/user/profile')) ?? {}) as { name?: unknown }
+    const { name } = (await ask<{ name?: unknown } | null>(['GET', '/api/user/profile'])) ?? {}
     if (typeof name === 'string' && name.trim() && !isPhoneNumber(name)) userStore.username = name.trim()
   } catch {
     // Screens show the phone number then

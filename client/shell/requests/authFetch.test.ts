@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { toasts } from '../notices/notices.ts'
 import { logIn, tokenWith } from '../testLogin.ts'
-import { authFetch, requestJson } from './authFetch.ts'
+import { authFetch } from './authFetch.ts'
 import { authHeaders, readAuthToken } from './loginTokens.ts'
 import { raw } from './requestTable.ts'
+import { ask } from './send.ts'
 
 const told: string[] = []
 watch(
@@ -150,7 +151,7 @@ test('an expired token is renewed once and the request sent again', async () => 
   const fresh = tokenWith({ user_id: 7, exp: 9_999_999_999 })
   const renewed = Response.json({ success: true, token: fresh })
   const send = answer(status(401, '{"error":"Token has expired"}'), renewed, status(200, '{"credits":5}'))
-  expect(await requestJson('/api/user/credits', { headers: authHeaders() })).toEqual({ credits: 5 })
+  expect(await ask(['GET', '/api/user/credits', undefined, authHeaders()])).toEqual({ credits: 5 })
   expect(send.mock.calls.map(([url]) => url)).toEqual([
     '/api/user/credits',
     '/api/server/refresh',

@@ -124,16 +124,3 @@ export async function authFetch(
     await pause((tried + 1) * BACK_OFF, init.signal)
   }
 }
-
-/**
- * The parsed answer, whatever its status: `judgeReply` tells a refusal from success. Never toasts. Rejects without an
- * answer or with one that isn't JSON. `T` is not checked.
- */
-export async function requestJson<T = unknown>(
-  url: string,
-  init?: RequestOptions,
-  options?: FetchOptions,
-): Promise<T> {
-  const response = await authFetch(url, init, { ...options, silent: true })
-  return response.json()
-}

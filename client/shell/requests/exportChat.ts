@@ -1,12 +1,12 @@
 import { showToast } from '../notices/notices.ts'
 import { apiClient } from './apiClient.ts'
-import { authFetch } from './authFetch.ts'
+import { send } from './send.ts'
 
 /** Saves a conversation as a file. The service is asked first, since a window that gets a refusal shows nothing of use. */
 export async function exportChat(slug: string) {
   const address = apiClient.exportChat(slug)
   try {
-    const response = await authFetch(address, {}, { silent: true })
+    const response = await send(['GET', address])
     void response.body?.cancel()
     if (response.ok) return void window.open(address, '_blank')
   } catch {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { failedLoads } from '../../kit/failedLoads.ts'
 import { logIn } from '../testLogin.ts'
-import { requestJson } from './authFetch.ts'
 import { globalFetchPatch } from './fetchGuard.ts'
+import { send } from './send.ts'
 
 const expired = vi.fn<() => void>()
 beforeEach(() => {
@@ -53,8 +53,8 @@ test.each([
 test('a read that runs out of time counts as not loaded, one that its screen withdrew does not', async () => {
   vi.stubGlobal('fetch', globalFetchPatch(silent))
   const leaving = new AbortController()
-  requestJson('/api/moments/feed', { signal: leaving.signal }).catch(() => {})
-  requestJson('/api/skills').catch(() => {})
+  send(['GET', '/api/moments/feed'], { signal: leaving.signal }).catch(() => {})
+  send(['GET', '/api/skills']).catch(() => {})
   leaving.abort()
   await vi.advanceTimersByTimeAsync(48_000)
   expect([...failedLoads]).toEqual(['/api/skills'])

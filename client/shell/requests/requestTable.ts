@@ -33,9 +33,9 @@ export function withHeaders(request: RequestSpec, more: Record<string, string>):
 
 /** A row of `send`. */
 export const raw =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  <Args extends unknown[]>(row: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   (...args: Args) =>
-    send(ask(...args), options)
+    send(row(...args), options)
 
 /** A row of `ask`, which never toasts. */
 export const json =
@@ -50,11 +50,11 @@ export const json =
 export const checked =
   <Args extends unknown[], Reply>(
     read: (reply: unknown) => Reply,
-    ask: (...args: Args) => RequestSpec,
+    row: (...args: Args) => RequestSpec,
     options?: FetchOptions,
   ) =>
   async (...args: Args): Promise<Reply> => {
-    const request = ask(...args)
+    const request = row(...args)
     const response = await send(request, { ...options, silent: true })
     const answer = answerOf(request, response)
     const reply = await (response.ok ? answer : answer.catch(() => undefined))
@@ -64,20 +64,20 @@ export const checked =
 
 /** Returns the reply as a blob. A refusal is a blob too: only one whose type begins with "audio" is audio. */
 export const audio =
-  <Args extends unknown[]>(ask: (...args: Args) => RequestSpec, options?: FetchOptions) =>
+  <Args extends unknown[]>(row: (...args: Args) => RequestSpec, options?: FetchOptions) =>
   async (...args: Args) => {
-    const response = await send(ask(...args), { silent: false, ...options })
+    const response = await send(row(...args), { silent: false, ...options })
     return response.blob()
   }
 
 /** Sent once, without repeats. A `timeout` replaces the usual time limit. */
 export const once =
   <Args extends unknown[]>(
-    ask: (...args: Args) => RequestSpec,
+    row: (...args: Args) => RequestSpec,
     { timeout }: Pick<FetchOptions, 'timeout'> = {},
   ) =>
   async <T = unknown>(...args: Args): Promise<T> => {
-    const request = ask(...args)
+    const request = row(...args)
     const response = await sendOnce(request, timeout ? AbortSignal.timeout(timeout) : undefined)
     return (await answerOf(request, response)) as T
   }

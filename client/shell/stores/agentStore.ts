@@ -3,7 +3,6 @@ import { type Agent, agentOf } from '../../../contract/characters/agent.ts'
 import { listedSkillsOf } from '../../../contract/characters/skill.ts'
 import { recordOf, textsOf } from '../../../contract/fields.ts'
 import { deviceStorage } from '../../kit/storage.ts'
-import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { ask, send } from '../requests/send.ts'
 import type { Effect } from '../requests/writeKeys.ts'
 import { favoritesStore } from './favourites.ts'
@@ -86,7 +85,7 @@ async function loadList() {
 
 /** Rejects unless a list came: an error taken for an empty list would make the agents vanish. */
 async function fetchAgents() {
-  const response = await authFetch('/api/agent/profile/list', {}, { silent: true })
+  const response = await send(['GET', '/api/agent/profile/list'])
   const { agents, only_starters } = recordOf(await response.json())
   if (!response.ok || !Array.isArray(agents)) throw new Error(`No list of agents (${response.status})`)
   return { agents: soundAgents(agents), hasOwn: agents.length > 0 && only_starters !== true }
@@ -114,7 +113,7 @@ async function moveLegacyAgents(starters: Agent[], isOutdated: () => boolean) {
 
 async function skillSlugs(): Promise<Set<string>> {
   try {
-    return new Set(listedSkillsOf(await requestJson('/api/skills')).map(({ slug }) => slug))
+    return new Set(listedSkillsOf(await ask(['GET', '/api/skills'])).map(({ slug }) => slug))
   } catch {
     return new Set()
   }

@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { deviceStorage } from '../../kit/storage.ts'
 import { showToast } from '../notices/notices.ts'
-import { requestJson } from '../requests/authFetch.ts'
 import { judgeReply, Refusal } from '../requests/replies.ts'
 import { raw } from '../requests/requestTable.ts'
+import { ask } from '../requests/send.ts'
 
 const KEY = 'rerev_auto_read_agents'
 
@@ -105,7 +105,7 @@ export const autoReadStore = reactive({
     const before = autoReadStore.isAutoRead(own)
     if (untold.has(own)) return void autoReadStore.syncToBackend(own, before)
     try {
-      const reply = await requestJson<{ auto_read?: unknown } | null>(pathOf(own))
+      const reply = await ask<{ auto_read?: unknown } | null>(['GET', pathOf(own)])
       if (autoReadStore.isAutoRead(own) !== before) return // The user was faster
       const known = reply?.auto_read
       if (known !== undefined && known !== null) autoReadStore.setAutoReadFor(own, Boolean(known), true)

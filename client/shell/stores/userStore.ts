@@ -1,9 +1,8 @@
 import { reactive } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { creditsBalanceOf } from '../../../contract/money/moneyReplies.ts'
-import { authFetch, requestJson } from '../requests/authFetch.ts'
 import { authHeaders } from '../requests/loginTokens.ts'
-import { send } from '../requests/send.ts'
+import { ask, send } from '../requests/send.ts'
 import { cachedFetch, cacheGet, cachePut, cacheRemove } from './answerCache.ts'
 
 /** A language model as the service lists it, handed on unchanged. */
@@ -100,7 +99,7 @@ export function setLoginState(loggedIn: boolean, identity = '', avatarUrl = '') 
 export async function loadStartupData(): Promise<Record<string, unknown> | null> {
   const asker = userStore.token
   try {
-    const reply = recordOf(await requestJson('/api/server/startup-data', { headers: authHeaders() }))
+    const reply = recordOf(await ask(['GET', '/api/server/startup-data', undefined, authHeaders()]))
     if (!reply.logged_in) return reply
     const onDevice = await readLocalProfile()
     // Drop the responses if the login changed meanwhile
@@ -139,7 +138,7 @@ function takeStartupData(reply: Record<string, unknown>, onDevice: Record<string
 
 async function readLocalProfile() {
   try {
-    const response = await authFetch('/api/user/profile', { headers: authHeaders() }, { silent: true })
+    const response = await send(['GET', '/api/user/profile', undefined, authHeaders()])
     return response.ok ? recordOf(await response.json()) : {}
   } catch {
     return {}
@@ -162,7 +161,7 @@ export function reloadCredits(): Promise<number> {
 async function fetchCredits(): Promise<number | null> {
   const asker = userStore.token
   try {
-    const response = await authFetch('/api/user/credits', { headers: authHeaders() }, { silent: true })
+    const response = await send(['GET', '/api/user/credits', undefined, authHeaders()])
     const balance = response.ok ? creditsBalanceOf(await response.json()) : undefined
     // A balance that comes after somebody else has logged in isn't theirs
     if (balance && asker === userStore.token) return balance.credits
@@ -190,7 +189,7 @@ export async function loadUserModels(): Promise<UserModels> {
 async function fetchModels(): Promise<UserModels> {
   const asker = userStore.token
   try {
-    const response = await authFetch('/api/user/models', {}, { silent: true })
+    const response = await send(['GET', '/api/user/models'])
     const reply = recordOf(await response.json())
     if (response.ok && asker === userStore.token) {
       return {

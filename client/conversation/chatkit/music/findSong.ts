@@ -1,5 +1,5 @@
 import { idOf } from '../../../../contract/fields.ts'
-import { requestJson } from '../../../shell/requests/authFetch.ts'
+import { ask } from '../../../shell/requests/send.ts'
 import type { Song } from '../../../shell/stores/musicSession.ts'
 
 /** A song of the music catalogue that the player can play. */
@@ -82,7 +82,7 @@ function songOf(found: unknown): PlayableSong {
 
 async function searchSongs(query: string, platform: string): Promise<PlayableSong[]> {
   const choice = new URLSearchParams({ q: query, platform, limit: '10' })
-  const reply = await requestJson<{ code?: number; songs?: unknown } | null>(`/api/music/search?${choice}`)
+  const reply = await ask<{ code?: number; songs?: unknown } | null>(['GET', `/api/music/search?${choice}`])
   return reply?.code === 200 && Array.isArray(reply.songs) ? reply.songs.map(songOf) : []
 }
 
