@@ -2,7 +2,7 @@ import { cloudServiceBase } from '../config.ts'
 import type { FetchOptions } from './authFetch.ts'
 import { authHeaders } from './loginTokens.ts'
 import { at, audio, formOf, json, once, queryOf, slow } from './requestTable.ts'
-import type { Effect } from './writeKeys.ts'
+import { type Effect, under } from './writeKeys.ts'
 
 /** Imports create characters, so they are never repeated automatically. */
 const slowOnce: FetchOptions = { ...slow, retries: 0 }
@@ -212,13 +212,7 @@ export const apiClient = {
   ),
   /** `place`: which of the bought slots this is. Each is paid once, however often and late it is asked for again. */
   mimoUnlockSlot: json(
-    (place: number) => [
-      'makes',
-      'POST',
-      '/api/mimo-tts/unlock-slot',
-      undefined,
-      { 'Idempotency-Key': `voice-slot-${place}` },
-    ],
+    (place: number) => [under(`voice-slot-${place}`), 'POST', '/api/mimo-tts/unlock-slot'],
     slow,
   ),
   mimoFreeListenCount: json(() => ['GET', '/api/mimo-tts/free-listen-count']),

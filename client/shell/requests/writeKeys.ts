@@ -16,6 +16,9 @@ export interface Purchase {
   answered(): void
 }
 
+/** For a write whose caller knows best which tries are one and the same. */
+export const under = (key: string): Purchase => ({ keyFor: () => key, answered() {} })
+
 /** After this time an identical write counts as a new one, not as a retry. */
 const KEPT = 5 * 60_000
 

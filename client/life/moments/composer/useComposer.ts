@@ -6,13 +6,14 @@ import {
   USER,
 } from '../../../../contract/characters/moments.ts'
 import { textsOf } from '../../../../contract/fields.ts'
+import { newKey } from '../../../kit/ids.ts'
 import { scalePicture, toDataUrl } from '../../../kit/pictures.ts'
 import { callNative } from '../../../shell/native/nativeBridge.ts'
 import { showToast } from '../../../shell/notices/notices.ts'
-import { buys, openRequests } from '../../../shell/requests/openRequests.ts'
 import { perhapsPublicText, Refusal, refusalText } from '../../../shell/requests/replies.ts'
 import { sentSurely } from '../../../shell/requests/sentSurely.ts'
 import { useWrite } from '../../../shell/requests/useWrite.ts'
+import { under } from '../../../shell/requests/writeKeys.ts'
 import { userStore } from '../../../shell/stores/userStore.ts'
 import { momentsClient } from '../momentsClient.ts'
 import { PAGE_SIZE } from '../useFeed.ts'
@@ -35,8 +36,6 @@ async function withinUploadLimit(files: File[]): Promise<Blob[]> {
   return scaled
 }
 
-const POST = 'moment-post'
-
 /** One new post, from the opening of the composer until it is sent or dropped. */
 export function useComposer() {
   const text = ref('')
@@ -45,12 +44,11 @@ export function useComposer() {
   const { write, isBusy: isPosting } = useWrite()
 
   /** A post whose answer was lost isn't published a second time, unless it was changed meanwhile. */
-  let edits = 0
-  const countEdit = () => {
-    edits++
+  let key = ''
+  const renewKey = () => {
+    key = newKey('w-')
   }
-  watch([text, pictures, () => ({ ...audience })], countEdit, { flush: 'sync' })
-  openRequests.close(POST)
+  watch([text, pictures, () => ({ ...audience })], renewKey, { flush: 'sync', immediate: true })
 
   const hasRoom = computed(() => pictures.value.length < momentLimits.pictures)
   const isEmpty = computed(() => !text.value.trim() && pictures.value.length === 0)
@@ -98,7 +96,7 @@ export function useComposer() {
     return found !== undefined
   }
   /** What others may see although no answer came. */
-  let lost: { content: string; visibility: MomentVisibility; edits: number } | undefined
+  let lost: { content: string; visibility: MomentVisibility; key: string } | undefined
   let isEarlierOut = false
 
   async function publish() {
@@ -111,16 +109,15 @@ export function useComposer() {
       userName: userStore.username,
     }
     const isPrivate = draft.visibility === 'only_user'
-    const publishing = buys(POST, { about: String(edits) })
-    const sentAfter = edits
+    const sentUnder = key
     const isPublished = await write(
       async () => {
         const files = await withinUploadLimit(pictures.value.map(({ file }) => file))
-        if (lost && lost.edits !== sentAfter && (await isOut(lost))) isEarlierOut = true
-        await sentSurely(momentsClient.publish(publishing, draft, files), () => isOut(draft))
+        if (lost && lost.key !== sentUnder && (await isOut(lost))) isEarlierOut = true
+        await sentSurely(momentsClient.publish(under(sentUnder), draft, files), () => isOut(draft))
       },
       (failure) => {
-        if (!isPrivate && !(failure instanceof Refusal)) lost = { ...draft, edits: sentAfter }
+        if (!isPrivate && !(failure instanceof Refusal)) lost = { ...draft, key: sentUnder }
         // The user must not take it for unseen while the characters already read it
         const maybePublic = isPrivate ? undefined : perhapsPublicText(failure)
         showToast(maybePublic ?? refusalText(failure, '发布失败'), 'error')
