@@ -108,7 +108,7 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
 
   async function countDailyPlay() {
     // Only the daily task's progress depends on it
-    await send(['makes', 'POST', '/api/afdian/record-daily-claw'], { retries: 0 }).catch(() => {})
+    await send(['sets', 'POST', '/api/afdian/record-daily-claw'], { retries: 0 }).catch(() => {})
     await daily.loadDailyTasks()
   }
 

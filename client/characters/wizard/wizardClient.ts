@@ -48,7 +48,7 @@ export const wizardClient = {
       fieldsIn,
     )
   },
-  estimate: (parsed_text: string) => askOrFail('makes', 'POST', '/api/import/estimate', { parsed_text }),
+  estimate: (parsed_text: string) => askOrFail('sets', 'POST', '/api/import/estimate', { parsed_text }),
   analyse: (chat: object, signal: AbortSignal) =>
     sendOnce(['makes', 'POST', '/api/import/analyze', chat], signal).then(fieldsIn),
   progress: (slug: string) => askOrFail('GET', at`/api/import/progress/${slug}`),

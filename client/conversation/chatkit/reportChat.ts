@@ -5,5 +5,5 @@ import { send } from '../../shell/requests/send.ts'
 export function reportChat() {
   if (!cloudServiceBase) return
   const address = `${cloudServiceBase}/api/activities/chat-report`
-  send(['makes', 'POST', address, {}], { retries: 0 }).catch(() => {}) // Nobody waits for it
+  send(['sets', 'POST', address, {}], { retries: 0 }).catch(() => {}) // Nobody waits for it
 }

@@ -2,9 +2,9 @@ import { newKey } from '../../kit/ids.ts'
 
 /**
  * What a write does. It decides which tries are one and the same to the service, which carries each out only once.
- * - `sets` a state, or only asks for one: every tap is carried out anew, since another device may have changed the state
- *   after an answer got lost. Only automatic repeats count as one.
- * - `makes` something: an equal write soon after a lost answer is the same one.
+ * - `sets` a state, only asks for one, or counts: every tap is carried out anew, since another device may have changed the
+ *   state after an answer got lost. Only automatic repeats count as one.
+ * - `makes` something, or removes it: an equal write soon after a lost answer is the same one.
  * - `buys('…')`: it buys something, or does what nobody can take back. The same purchase is the same write until its
  *   answer has come, also after a reload: see `openRequests.ts`.
  */

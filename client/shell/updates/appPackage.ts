@@ -8,7 +8,7 @@ import { sendOnce } from '../requests/send.ts'
 export async function askForUpdate(signal?: AbortSignal) {
   const { version, update_url } = recordOf(await (await sendOnce(['GET', '/api/app/version'], signal)).json())
   const response = await sendOnce(
-    ['makes', 'POST', '/api/app/check-update', { check_url: update_url }],
+    ['sets', 'POST', '/api/app/check-update', { check_url: update_url }],
     signal,
   )
   return { installed: textOf(version), result: updateCheckResultOf(await response.json()) }
