@@ -50,7 +50,7 @@ function tellStory(turn: Turn): Told {
       text: phrase(turn, isWarm ? 'warm' : 'guarded'),
       inner: phrase(turn, 'inner'),
     })
-  const ask = others.slice(0, 2).map((name) => (isCrisisNext ? `叫上${name}一起` : `问问${name}`))
+  const ask = others.slice(0, 2).map((name) => `问问${name}`)
   const elsewhere = locations
     .filter((location) => location !== place)
     .map((location) => `去「${location}」看看`)

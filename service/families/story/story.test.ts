@@ -205,6 +205,9 @@ test('a changed picture leaves the name that another device has given, unless no
   ])
   await at('/cast', edit)
   expect(await people()).toMatchObject([{ name: '白露', avatar: '🌙' }, edit.player])
+  const longest = '雾'.repeat(60) // A new story may have it
+  await at('/cast', { cast: [{ index: 1, name: longest }] })
+  expect(await people()).toMatchObject([{ name: longest }, {}])
 })
 
 test('the suggestions follow names that were swapped', async () => {
@@ -218,6 +221,8 @@ test('the suggestions follow names that were swapped', async () => {
     ],
   })
   expect((await read()).choices.slice(0, 2)).toEqual(['问问阿婆', '问问陈船夫'])
+  await turn({ message: '等一等' })
+  expect((await read()).choices.slice(1)).toEqual(['问问阿婆', '问问陈船夫']) // Beside the risk
 })
 
 test('an invented world carries what the wizard picked its music by', async () => {

@@ -18,7 +18,7 @@ import { storyPlaza } from './plaza.ts'
 import { storyShelf } from './shelf.ts'
 import { storyTools } from './tools.ts'
 import { storyTurns } from './turns.ts'
-import { tag, World, words } from './worldBody.ts'
+import { LONGEST_NAME, tag, World, words } from './worldBody.ts'
 import { worldReading } from './worldReading.ts'
 
 const NewStory = v.object({
@@ -30,7 +30,9 @@ const NewStory = v.object({
   world: v.optional(World),
   cast: v.optional(
     v.pipe(
-      v.array(v.object({ name: words(60), avatar: words(16), persona: words(600), secret: words(600) })),
+      v.array(
+        v.object({ name: words(LONGEST_NAME), avatar: words(16), persona: words(600), secret: words(600) }),
+      ),
       v.maxLength(10),
     ),
     [],

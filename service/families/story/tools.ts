@@ -14,6 +14,7 @@ import type { StoryBook } from '../../store/stories/storyBook.ts'
 import { addProp, countOf, namesOf, renameIn } from './book.ts'
 import { storyShelf } from './shelf.ts'
 import { REVIVED_HP, revive } from './turnRules.ts'
+import { LONGEST_NAME } from './worldBody.ts'
 
 const effects: Record<StoryProp, string> = {
   candle: `倒下时自动点上，带着 ${REVIVED_HP} 点体力站起来`,
@@ -25,7 +26,7 @@ const effects: Record<StoryProp, string> = {
 
 const PropKey = v.picklist(propKeys)
 const face = {
-  name: v.optional(trimmedUpTo(24)),
+  name: v.optional(trimmedUpTo(LONGEST_NAME)),
   avatar: v.optional(trimmedUpTo(16)),
   changed: Changed,
 }

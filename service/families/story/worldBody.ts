@@ -4,6 +4,8 @@ import { trimmedUpTo } from '../../guards/schemas.ts'
 
 export const words = (most: number) => v.optional(trimmedUpTo(most), '')
 export const tag = words(100)
+/** Of a story's people. */
+export const LONGEST_NAME = 60
 
 export const World = v.object({
   era: tag,
