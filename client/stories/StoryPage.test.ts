@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
-import { dataLines, fakeService, offline, refused } from '../testing/fakeService.ts'
+import { dataLines, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { provideStoryPage } from './page/useStoryPage.ts'
 
@@ -50,9 +50,16 @@ test('entries are revealed in order, and the last choices come when the turn set
 })
 
 test('nothing of a running turn reaches the next story', async () => {
-  const { page, wait, texts } = await openStory(() => dataLines(recorded))
+  const { page, wait, texts, service } = await openStory(() => dataLines(recorded))
   await page.sendTurn('看')
   await page.loadStory('b')
+  await wait(5000)
+  expect([texts(), page.state.isBusy]).toEqual([['上船', '旧的回答'], false])
+  const { answer, give } = heldAnswer()
+  service.answer({ 'POST */stream': answer })
+  void page.sendTurn('看')
+  await page.loadStory('a')
+  give(dataLines(recorded))
   await wait(5000)
   expect([texts(), page.state.isBusy]).toEqual([['上船', '旧的回答'], false])
 })
@@ -149,7 +156,7 @@ test('the same line is a new turn once the one whose answer was lost has appeare
   vi.stubGlobal('fetch', globalFetchPatch(fetch))
   await page.sendTurn('继续')
   const kept = ['继续', '船来了'].map((text) => ({ role: 'narration', text }))
-  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...kept] } } })
+  service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: [...turns, ...kept], state: {} } } })
   await wait(5000)
   expect(texts()?.at(-1)).toBe('船来了')
   await page.sendTurn('继续')
@@ -192,6 +199,8 @@ test.each([
     await page.loadStory('a')
     expect(page.state).toMatchObject({ input: '', story: offers })
 
+    await page.sendTurn('看')
+    await wait(1000)
     service.answer({ 'POST */stream': () => dataLines([{ type: 'narration', text: '船' }]) })
     await page.sendTurn('看')
     await wait(1000)
