@@ -127,8 +127,12 @@ test('a won prize whose answer is lost is no miss, and is claimed again before t
   expect(page.text()).not.toContain('没抓住')
   expect([...said].join()).toContain('奖品还没领到')
   await press(500)
-  service.answer({ 'POST */claw/claim': { success: true, won: true, prize, fragment_gain: 10 } })
+  const claim = heldAnswer()
+  service.answer({ 'POST */claw/claim': claim.answer })
   await press(500)
+  await press(500)
+  claim.give({ success: true, won: true, prize, fragment_gain: 10 })
+  await wait(500)
   expect(toasts()).toContain('🧩 碎片 +10！')
   // The claim moves the target, which has to be seen before the next coin is spent
   expect(service.bodies('POST */claw/play').filter(({ dry }) => !dry)).toHaveLength(1)

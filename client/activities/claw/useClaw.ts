@@ -16,8 +16,8 @@ import { CHUTE_EMPTIED, clawConfigOf, REWARD_TAKEN } from './cabinet.ts'
 import type { Cabinet } from './useCabinet.ts'
 import { useFragments } from './useFragments.ts'
 
-/** Claims that are under way, by machine. They outlive the dialog: fragments exist only on the device. */
-const sentClaims = new Map<string, Promise<void>>()
+/** Claims that are under way, by machine; true once won. They outlive the dialog: fragments exist only on the device. */
+const sentClaims = new Map<string, Promise<unknown>>()
 
 const NO_ROOM = '本机存储空间不足，碎片没有存下，腾出空间后再抓会补领'
 
@@ -122,10 +122,10 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
   }
 
   async function playClaw(mode: string) {
-    await sentClaims.get(opening.id) // A claim that is refused during the next dive would end it
+    const isWon = await sentClaims.get(opening.id) // A claim that is refused during the next dive would end it
     if (!opening.isCurrent()) return
-    if (openRequests.find(claiming)) {
-      // The play would take the place of the delivery, and aim at a target that the player hasn't seen
+    if (isWon || openRequests.find(claiming)) {
+      // The play would take the place of an open claim, and aim at a target that the player hasn't seen
       cabinet.value?.cancelSpin()
       return previewClawTarget()
     }
@@ -163,7 +163,10 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
       const gain = prize.type === 'fragment' ? numberOf(reply.fragment_gain) : 0
       if (gain > 0 && !fragments.add(gain)) return showToast(NO_ROOM, 'error')
       openRequests.close(claiming)
-      if (reply.success && reply.won && reply.prize) return showToast(wonText(prize, gain), 'success')
+      if (reply.success && reply.won && reply.prize) {
+        showToast(wonText(prize, gain), 'success')
+        return true
+      }
       if (reply.error) toastRefusal(reply, '兑奖失败')
     } catch {
       cabinet.value?.cancelSpin()
