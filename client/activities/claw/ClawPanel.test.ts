@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type FakeRoutes, fakeService, heldAnswer, offline, refused } from '../../testing/fakeService.ts'
 import { mountScreen } from '../../testing/mountScreen.ts'
+import '../SquarePage.vue'
 
 const DIVE_MS = 4000
 const DROP_MS = 2500
