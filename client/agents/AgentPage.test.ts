@@ -134,7 +134,8 @@ test('a persona that was being written when the page closed is fetched by the ne
   service.answer({ 'POST /api/agent/generate-persona': held.answer })
   const first = await open('/agent')
   await first.draft()
-  expect(localStorage.getItem('rerev_open_request_persona')).toContain('高冷的店主') // All that outlives the page
+  const kept = localStorage.getItem('rerev_open_request_persona') // All that outlives the page
+  expect(kept).toEqual(expect.stringContaining('高冷的店主'))
   const { page, tap, wait } = await open('/agent')
   expect(page.get('.field-error').text()).toContain('不会重复扣积分')
   service.answer({ 'POST /api/agent/generate-persona': { status: 'ok', persona, credits: 48 } })

@@ -2,15 +2,16 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { voiceCatalogueOf } from '../../../contract/chat/publicVoice.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 import { holdsUnsaved } from '../../kit/unsaved.ts'
+import { setConsentOpener } from '../../shell/compliance/consentLog.ts'
 import { agentStore } from '../../shell/stores/agentStore.ts'
 import { type FakeRoutes, fakeService, offline, refused } from '../../testing/fakeService.ts'
 import { fakeSpeaker, speech } from '../../testing/fakeSound.ts'
 import { mountComposable, mountScreen } from '../../testing/mountScreen.ts'
-import { reloaded } from '../../testing/reloaded.ts'
 import { type BrowseFilters, visibleVoices } from './browse/catalogue.ts'
 import { convertCloneSample } from './create/cloneSample.ts'
 import { slotFor } from './mine/useShelf.ts'
 import type { Target } from './target/useTarget.ts'
+import { provideStudio } from './useStudio.ts'
 import VoiceAssignPanel from './VoiceAssignPanel.vue'
 import VoiceSquare from './VoiceSquare.vue'
 import { loadVoiceSlots, saveVoiceSlots } from './voiceSlots.ts'
@@ -31,8 +32,6 @@ function studioService(routes: FakeRoutes) {
 
 async function openStudio(routes: FakeRoutes = {}, fixed?: Target) {
   const service = studioService(routes)
-  const { provideStudio } = await import('./useStudio.ts')
-  const { setConsentOpener } = await import('../../shell/compliance/consentLog.ts')
   const onAssigned = vi.fn<() => void>()
   setConsentOpener(async (itemKey) => ({ ok: true, checked: true, itemKey }))
   onTestFinished(() => setConsentOpener(async (itemKey) => ({ ok: false, itemKey })))
@@ -153,6 +152,32 @@ test('a description whose rewriting got lost is there again, and nobody is asked
   expect([design.description.value, holdsUnsaved()]).toEqual([wanted, false])
   design.description.value += '，慢一点'
   expect(holdsUnsaved()).toBe(true)
+})
+
+test('a clone whose answer was lost is asked for with the same upload, also renamed after a reload and another clone; a refused one uploads anew', async () => {
+  let uploads = 0
+  const routes = {
+    'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
+    'POST */clone': offline,
+  }
+  type Studio = Awaited<ReturnType<typeof openStudio>>
+  async function sampleOf({ cloning, service, wait }: Studio, name: string, file = 'me.m4a') {
+    cloning.form.name = name
+    cloning.pickCloneFile(new File(['x'], file, { lastModified: 1 }))
+    await Promise.all([cloning.cloneVoice(), wait(20_000)])
+    return service.bodies('POST */clone').at(-1)?.sample_key
+  }
+  const first = await openStudio(routes)
+  await sampleOf(first, '我')
+  first.screen.unmount()
+  const kept = localStorage.getItem('rerev_open_request_voice-clone_me.m4a 1 1') // All that outlives the page
+  expect(kept).toEqual(expect.stringContaining('sample1'))
+  const second = await openStudio(routes)
+  expect(await sampleOf(second, '雨夜', 'rain.m4a')).toBe('sample2')
+  expect(await sampleOf(second, '河边')).toBe('sample1')
+  second.service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
+  await sampleOf(second, '河边')
+  expect(await sampleOf(second, '河边')).toBe('sample3')
 })
 
 test('a voice whose publishing got no answer is published once, also after another one, and anew when it was taken back', async () => {
@@ -292,29 +317,4 @@ test('a draft is not set as the voice of a character, since the service could no
   await wait(100)
   expect(toasts()).toContain('「冬晨」是本地草稿，需「发布到广场」后才能作为播报语音')
   expect(service.sent('POST */profile/save')).toEqual([])
-})
-
-test('a clone whose answer was lost is asked for with the same upload, also renamed after a reload and another clone; a refused one uploads anew', async () => {
-  let uploads = 0
-  const routes = {
-    'POST */upload': () => ({ status: 'ok', object_key: `sample${++uploads}` }),
-    'POST */clone': offline,
-  }
-  type Studio = Awaited<ReturnType<typeof openStudio>>
-  async function sampleOf({ cloning, service, wait }: Studio, name: string, file = 'me.m4a') {
-    cloning.form.name = name
-    cloning.pickCloneFile(new File(['x'], file, { lastModified: 1 }))
-    await Promise.all([cloning.cloneVoice(), wait(20_000)])
-    return service.bodies('POST */clone').at(-1)?.sample_key
-  }
-  const first = await openStudio(routes)
-  await sampleOf(first, '我')
-  first.screen.unmount()
-  await reloaded(() => import('./useStudio.ts'))
-  const second = await openStudio(routes)
-  expect(await sampleOf(second, '雨夜', 'rain.m4a')).toBe('sample2')
-  expect(await sampleOf(second, '河边')).toBe('sample1')
-  second.service.answer({ 'POST */clone': refused(403, { error: '积分不足' }) })
-  await sampleOf(second, '河边')
-  expect(await sampleOf(second, '河边')).toBe('sample3')
 })

@@ -4,19 +4,15 @@ import { userStore } from '../../../shell/stores/userStore.ts'
 import { fakeService, offline } from '../../../testing/fakeService.ts'
 import { fillStorage } from '../../../testing/fullStorage.ts'
 import { mountComposable } from '../../../testing/mountScreen.ts'
-import { reloaded } from '../../../testing/reloaded.ts'
-import { loadPetState, petState, recordIdle, setPetName } from '../petState.ts'
+import { loadPetState, petState, recordIdle, savePetUnlocked, setPetName } from '../petState.ts'
 import { POSE_TAP_CYCLE } from '../stage/poses.ts'
 import { usePoseLife } from '../stage/usePoseLife.ts'
+import { usePetCare } from './usePetCare.ts'
 
 const DEDUCT = 'POST /api/user/credits/deduct'
 const tea = { name: '抹茶拿铁', img: '', affinity: 6, cost: 2 }
 
 async function open(pet: Partial<typeof petState>, credits = 2000) {
-  // Others than those above after a reload
-  const { petState, savePetUnlocked } = await import('../petState.ts')
-  const { userStore } = await import('../../../shell/stores/userStore.ts')
-  const { usePetCare } = await import('./usePetCare.ts')
   const service = fakeService({ [DEDUCT]: { ok: true, credits: 900 }, 'GET /api/user/credits': { credits } })
   const lines: string[] = []
   const { state, wait } = await mountComposable(() => {
@@ -25,7 +21,7 @@ async function open(pet: Partial<typeof petState>, credits = 2000) {
     return { care: usePetCare(), life: usePoseLife({ onLine: (line) => lines.push(line), onTap() {} }) }
   })
   userStore.credits = credits
-  return { ...state, wait, service, lines, pet: petState, user: userStore }
+  return { ...state, wait, service, lines }
 }
 
 afterEach(() => {
@@ -71,6 +67,29 @@ test('a failed charge leaves the pet unfed', async () => {
   expect([petState.satiety, care.isCharging.value]).toEqual([70, false])
 })
 
+test('a revival whose answer was lost is not paid again after a reload; the next one is', async () => {
+  const dead = { alive: false, satiety: 0 }
+  const first = await open(dead)
+  first.service.answer({ [DEDUCT]: offline })
+  void first.care.buyRevival()
+  await first.wait(5000)
+  expect(first.care.deathNote.value).toContain('可能已经付了')
+  const kept = localStorage.getItem('rerev_open_request_pet_桌宠复活卡') // All that outlives the page
+  loadPetState()
+  const { care, service } = await open(dead, 20) // The first one was taken
+  expect(care.deathNote.value).toContain('上一笔没有收到结果')
+  await care.buyRevival()
+  Object.assign(petState, dead)
+  userStore.credits = 2000
+  await care.buyRevival()
+  const keyOf = ({ headers }: { headers?: HeadersInit }) => new Headers(headers).get('Idempotency-Key')
+  const [lost] = first.service.sent(DEDUCT).map(keyOf)
+  const [again, next] = service.sent(DEDUCT).map(keyOf)
+  expect(kept).toEqual(expect.stringContaining(`"${lost}"`))
+  expect(again).toBe(lost)
+  expect(next).not.toBe(lost)
+})
+
 test('a revival whose answer an earlier version was waiting for is not paid again either', async () => {
   localStorage.setItem('rerev_pet_v2', JSON.stringify({ alive: false, openCharges: { 桌宠复活卡: 'pet-1' } }))
   loadPetState()
@@ -110,25 +129,4 @@ test('taps go round all poses, except while the pet is starving', async () => {
     return life.action.value
   })
   expect(played).toEqual([...POSE_TAP_CYCLE, 'happy'])
-})
-
-test('a revival whose answer was lost is not paid again after a reload; the next one is', async () => {
-  const dead = { alive: false, satiety: 0 }
-  const first = await open(dead)
-  first.service.answer({ [DEDUCT]: offline })
-  void first.care.buyRevival()
-  await first.wait(5000)
-  expect(first.care.deathNote.value).toContain('可能已经付了')
-  await reloaded(() => import('./usePetCare.ts'))
-  const { care, service, pet, user } = await open(dead, 20) // The first one was taken
-  expect(care.deathNote.value).toContain('上一笔没有收到结果')
-  await care.buyRevival()
-  Object.assign(pet, dead)
-  user.credits = 2000
-  await care.buyRevival()
-  const keyOf = ({ headers }: { headers?: HeadersInit }) => new Headers(headers).get('Idempotency-Key')
-  const [lost] = first.service.sent(DEDUCT).map(keyOf)
-  const [again, next] = service.sent(DEDUCT).map(keyOf)
-  expect(again).toBe(lost)
-  expect(next).not.toBe(lost)
 })
