@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Router } from 'vue-router'
+import { spokenReplies } from '../support/spokenReplies.ts'
 import { expect, test } from '../support/support.ts'
 
 const open = (page: Page, path: string) =>
@@ -40,27 +41,6 @@ const made = {
   rerev_note_v1: '给妈妈打电话',
   theme_chatBgImage: '"linear-gradient(red, blue)"',
 }
-
-/** The keys of the spoken replies, after `added` has joined them. */
-const spokenReplies = (page: Page, added?: string) =>
-  page.evaluate(
-    (key) =>
-      new Promise<IDBValidKey[]>((resolve, reject) => {
-        const opening = indexedDB.open('rerev_tts_cache', 1)
-        opening.onupgradeneeded = () => opening.result.createObjectStore('audio')
-        opening.onerror = reject
-        opening.onsuccess = () => {
-          const store = opening.result.transaction('audio', 'readwrite').objectStore('audio')
-          if (key) store.put({ key, blob: new Blob(['RIFF']), t: Date.now() }, key)
-          const reading = store.getAllKeys()
-          reading.onsuccess = () => {
-            opening.result.close()
-            resolve(reading.result)
-          }
-        }
-      }),
-    added,
-  )
 
 const kept = async (page: Page) => ({
   spoken: await spokenReplies(page),

@@ -1,3 +1,4 @@
+import { spokenReplies } from '../support/spokenReplies.ts'
 import { errorsOf, expect, test } from '../support/support.ts'
 
 test('a first backup shows its recovery code, which restores it; the password outlives the reload', async ({
@@ -37,6 +38,7 @@ test('a first backup shows its recovery code, which restores it; the password ou
 test('a deleted account leaves nothing on the device, and no login', async ({ page, newUser }) => {
   await newUser(page, { storage: { rerev_private_chat_a: '[]' } })
   await page.goto('/#/account/privacy')
+  await spokenReplies(page, '|外婆|晚安')
   await page.getByRole('button', { name: '注销账号' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('最后确认：')).toBeVisible()
@@ -48,6 +50,7 @@ test('a deleted account leaves nothing on the device, and no login', async ({ pa
   )
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '确定' }).click()])
   expect(await page.evaluate(() => sessionStorage.getItem('keysLeft'))).toBe('[]')
+  expect(await spokenReplies(page)).toEqual([])
   await expect(page).toHaveURL(/#\/$/)
   expect((await page.request.get('/api/backup/plan')).status()).toBe(401)
 })
