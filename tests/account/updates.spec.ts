@@ -62,9 +62,16 @@ test('an announcement comes after a minute and a half, and is remembered once cl
   try {
     await page.clock.fastForward(90_000)
     await expect(page.getByRole('dialog', { name: '更新公告' })).toContainText('新增朋友圈')
+    await page.getByRole('button', { name: '我知道了' }).click()
+    expect(await page.evaluate(() => localStorage.getItem('rerev-announce-seen'))).toBe('7')
+
+    await page.reload()
+    await page.getByRole('button', { name: '退出登录' }).waitFor()
+    const asked = page.waitForResponse('**/announce-latest')
+    await page.clock.fastForward(90_000)
+    await (await asked).finished()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
   } finally {
     await writeFile(file, 'null') // The other flows of this worker share the service
   }
-  await page.getByRole('button', { name: '我知道了' }).click()
-  expect(await page.evaluate(() => localStorage.getItem('rerev-announce-seen'))).toBe('7')
 })
