@@ -47,7 +47,9 @@ for (const outage of ['is stopped', 'answers 500']) {
         await page.evaluate(
           `__rerevRouter.push('/album').then(() => __rerevRouter.push('${address}')).then(() => {})`,
         )
-        await expect(screen.locator(':is(h1, h2, p, button, a, iframe):visible').first()).toBeVisible()
+        await expect(
+          screen.locator(':is(h1, h2, p, button, a, iframe):not(header *):visible').first(),
+        ).toBeVisible()
         await expect(screen.locator('.note-dots')).toHaveCount(0)
         if (!EXPLAINING.includes(path))
           await expect(screen).not.toContainText(FALSE_WORDS, { useInnerText: true })
@@ -57,13 +59,14 @@ for (const outage of ['is stopped', 'answers 500']) {
   })
 }
 
-test('the notice goes and the list comes when the service answers again', async ({ page, newUser }) => {
-  await newUser(page)
+test('the notice goes and the list comes when the service answers again', async ({ page, firstUser }) => {
+  await firstUser(page)
   await page.route('**/api/moments/feed*', (route) => route.fulfill({ status: 500, json: {} }), { times: 1 })
   await page.goto('/#/moments')
   await expect(page.getByText('部分内容没能加载')).toBeVisible()
   await page.getByRole('button', { name: '点这里刷新' }).click()
   await expect(page.getByText('没能加载')).toHaveCount(0)
+  await expect(page.getByRole('article').first()).toBeVisible()
 })
 
 test('the role list, which covers the top bar, leaves the notice in sight', async ({ page, newUser }) => {
