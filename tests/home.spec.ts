@@ -56,11 +56,17 @@ test.beforeEach(({ page, newUser }) => newUser(page))
 
 test('the first screen knows who talked last, and leads to them and to a starred character', async ({
   page,
+  service,
+  firstUser,
 }) => {
+  await firstUser(page)
+  const name = '顾砚'
+  const headers = { origin: new URL(service).origin }
+  await page.request.post(`/api/chat/${name}/send`, { headers, data: { message: '晚安' } })
   await page.goto('/')
   await expect(page.getByLabel('当前时间')).toHaveText(/^\d\d:\d\d$/)
   const card = page.getByRole('article')
-  const name = await card.getByRole('heading').innerText()
+  await expect(card.getByRole('heading')).toHaveText(name)
 
   await page.getByRole('button', { name: '添加星标角色' }).tap()
   const picker = page.getByRole('dialog', { name: '添加到首页' })

@@ -39,6 +39,7 @@ test('a question opened from a sheet lies above it, and a text is taken as typed
   await expect(page.getByRole('dialog', { name: '聊天设置' })).toBeVisible()
   const answer = page.evaluate('__rerevPrompt("新的名字", { title: "改名" })')
   const field = page.getByRole('textbox', { name: '改名' })
+  await field.click()
   await field.fill(' 苏晚 ')
   await field.press('Enter')
   expect(await answer).toBe(' 苏晚 ')
