@@ -1,5 +1,8 @@
 import { errorsOf, expect, test } from '../support/support.ts'
 
+// A tap on a sheet that still slides in hits the row below
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
 test('a new group greets its members, answers a red packet and a mention, and is there after a reload', async ({
   page,
   newUser,
@@ -33,10 +36,10 @@ test('a new group greets its members, answers a red packet and a mention, and is
 
   await tap('提及成员')
   await tap('程远')
-  await page.getByPlaceholder('输入消息…').fill('我喜欢火锅')
+  await page.getByPlaceholder('输入消息…').fill('苏晚，我喜欢火锅')
   await tap('发送')
   await untilQuiet()
-  await expect(rows.last().locator('.name')).toHaveText('程远')
+  await expect(page.locator('.group-row:has-text("火锅") ~ .group-row .name').first()).toHaveText('程远')
 
   await page.goto('/#/agent?tab=groupchat')
   await page.reload()

@@ -79,7 +79,12 @@ test('a private chat with a service of another version holds each line once, and
   await expect(page.locator('.msg-row .bubble')).toHaveText(texts)
 
   await page.getByRole('button', { name: '更多', exact: true }).click()
-  await expect.poll(() => storedAgent(page, '苏晚')).toMatchObject({ setting: /.+/, known_since: /^\d{4}-/ })
+  await expect
+    .poll(() => storedAgent(page, '苏晚'))
+    .toMatchObject({
+      setting: expect.stringMatching(/.+/),
+      known_since: expect.stringMatching(/^\d{4}-/),
+    })
   expect(errors).toEqual([])
 })
 
