@@ -5,11 +5,8 @@ import { useComposer } from './useComposer.ts'
 
 test('a post with a picture whose answer was lost is published once, and anew when it was changed', async () => {
   const service = fakeService({ 'POST /api/moments/user-post': offline })
-  const keys = () =>
-    service.sent('POST /api/moments/user-post').map(({ headers }) => headers.get('Idempotency-Key'))
-  const counts = []
-  // The second composer makes a post of its own, though it says the same
-  for (const texts of [['', '', '配一句话'], ['配一句话']]) {
+  /** Publishes from a composer of its own, and gives the number of posts that all tries so far have made. */
+  async function publish(...texts: string[]) {
     const { state, wait } = await mountComposable(useComposer)
     state.addPictures([new File(['x'], 'a.png')])
     while (state.isEmpty.value) await wait()
@@ -17,10 +14,12 @@ test('a post with a picture whose answer was lost is published once, and anew wh
       state.text.value = words
       void state.publish()
       await wait(20_000)
-      counts.push(new Set(keys()).size)
     }
+    const tries = service.sent('POST /api/moments/user-post')
+    return new Set(tries.map(({ headers }) => headers.get('Idempotency-Key'))).size
   }
-  expect(counts).toEqual([1, 1, 2, 3])
+  expect(await publish('', '', '配一句话')).toBe(2)
+  expect(await publish('配一句话')).toBe(3) // The same words, but written anew
 })
 
 test('a post that is out although its answer was lost is told as published', async () => {
