@@ -188,7 +188,7 @@ test('what was typed while a turn was written stands there again, too, beside a 
   await room.continueWatching()
   await wait(0)
   service.answer({ 'POST */stream': () => dataLines([{ type: 'narration', text: '雾' }]) })
-  void page.sendTurn('', false, { advance: true })
+  void page.sendTurn('', { advance: true })
   room.pending.direction = '让他把那封信拿出来'
   await wait(2000)
   expect(page.state.isBusy).toBe(false)

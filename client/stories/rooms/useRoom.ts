@@ -190,18 +190,18 @@ export function useRoom(
     if (!idleGod()) return
     const id = state.story?.id
     const { lines, whisper, plant } = pending
-    if (lines.length === 0 && !whisper && !plant) return void sendTurn('', false, { advance: true })
+    if (lines.length === 0 && !whisper && !plant) return void sendTurn('', { advance: true })
     pending.lines = []
     // On the device they stay until the turn is whole
     pending.whisper = pending.plant = null
-    const result = await sendTurn(lines.join('\n'), false, { count: lines.length, whisper, plant })
+    const result = await sendTurn(lines.join('\n'), { count: lines.length, whisper, plant })
     if (result === 'done') keepPending(id)
     // The service has taken nothing, or will show what it took: all wait again
-    if (result === 'failed' || result === 'broken') Object.assign(pending, { lines, whisper, plant })
+    if (result === 'failed') Object.assign(pending, { lines, whisper, plant })
   }
 
   function breakTruth() {
-    if ((idleGod()?.layer ?? 0) >= LAYERS) void sendTurn('', false, { reveal: true })
+    if ((idleGod()?.layer ?? 0) >= LAYERS) void sendTurn('', { reveal: true })
   }
 
   async function sendDirection() {
@@ -210,9 +210,9 @@ export function useRoom(
     if (!direct || (idleGod()?.direct_left ?? 0) <= 0) return
     pending.direction = ''
     panels.direction = false
-    const result = await sendTurn('', false, { direct })
+    const result = await sendTurn('', { direct })
     if (result === 'done') keepPending(id)
-    if (result === 'failed' || result === 'broken') pending.direction ||= direct
+    if (result === 'failed') pending.direction ||= direct
   }
 
   return {

@@ -14,7 +14,7 @@ const playerLines = ({ turns }: StoryRecord) => turns.filter(({ role }) => role 
 
 export function useTurnControls(
   core: StoryCore,
-  { sendTurn, failed, isTypewriterOn }: TurnStream,
+  { sendTurn, rewriteAnswer, failed, isTypewriterOn }: TurnStream,
   loadStoryList: () => unknown,
 ) {
   const { state, panels, joined, patchStory, scrollToEnd } = core
@@ -39,7 +39,7 @@ export function useTurnControls(
   }
 
   function pickPitch(pitch: string) {
-    if (idleStory()) void sendTurn(pitch, false, { pitch_pick: true })
+    if (idleStory()) void sendTurn(pitch, { pitch_pick: true })
   }
 
   function addToInput(text: string) {
@@ -51,7 +51,7 @@ export function useTurnControls(
 
   function rewriteTurn(guide: string) {
     if (!idleStory()) return
-    if (hasPlayerTurn(state.story)) void sendTurn('', true, guide ? { guide } : {})
+    if (hasPlayerTurn(state.story)) void rewriteAnswer(guide ? { guide } : {})
     else showToast('还没有可以重写的一轮', 'error')
   }
 

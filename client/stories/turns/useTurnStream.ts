@@ -22,9 +22,6 @@ import { withoutFirst } from './unsentLine.ts'
 import { useLostTurn } from './useLostTurn.ts'
 import { useUnsent } from './useUnsent.ts'
 
-/** `failed` is a turn that broke off before any narration or line, `broken` one that did so later. */
-type TurnResult = 'done' | 'failed' | 'broken' | 'left'
-
 export function useTurnStream(core: StoryCore) {
   const { state, panels, joined, transcript, patchStory, scrollToEnd } = core
   const isTypewriterOn = ref(true)
@@ -40,16 +37,15 @@ export function useTurnStream(core: StoryCore) {
   let request: AbortController | undefined
   let isStreamDone = false
   let pendingChoices: string[] | undefined
+  /** Brings the screen up to date where the reply has left it behind. */
   let afterReveal: (() => Promise<void>) | undefined
-
-  const append = (turn: StoryTurn) => patchStory({ turns: [...(state.story?.turns ?? []), turn] })
 
   const reveal = createReveal(useTimeout(), {
     begin(turn) {
       state.isWaiting = false
       revealing.value = turn
       revealedText.value = ''
-      append(turn)
+      patchStory({ turns: [...(state.story?.turns ?? []), turn] })
       scrollToEnd()
     },
     show(turn, shown, count) {
@@ -146,9 +142,7 @@ export function useTurnStream(core: StoryCore) {
 
   /** Reads the reply to its end. `problem` is what to tell the player, when it didn't end well. */
   async function readTurn(id: string, body: StoryTurnRequest, signal: AbortSignal) {
-    const reply: { hasText: boolean; isLost?: boolean; isOutdated?: boolean; problem?: string } = {
-      hasText: false,
-    }
+    const reply: { hasText: boolean; isLost?: boolean; problem?: string } = { hasText: false }
 
     function take(value: unknown) {
       const event = eventOf(value)
@@ -166,8 +160,8 @@ export function useTurnStream(core: StoryCore) {
 
     const response = await storyClient.stream(id, body, signal).catch(() => undefined)
     if (response && !response.ok) {
+      if (response.status === 409) afterReveal = () => lost.catchUp(id, signal)
       reply.problem = textOf(recordOf(await response.json().catch(() => undefined)).error) || '出错了'
-      reply.isOutdated = response.status === 409
     } else if (!(await readDataLines(response?.body ?? null, take).catch(() => false))) {
       reply.isLost = !reply.problem
       reply.problem ??= '网络断了，这句先留着'
@@ -193,82 +187,87 @@ export function useTurnStream(core: StoryCore) {
     void lost.awaitWhole(story.id, request.signal)
   }
 
-  async function sendTurn(
-    text: string,
-    isRewrite = false,
-    extra: Partial<StoryTurnRequest> = {},
-  ): Promise<TurnResult> {
-    const unanswered = dropFailed()
-    if (isRewrite && unanswered) {
-      // The service has no such turn to rewrite
-      state.input = withoutFirst(unanswered, state.input)
-      return sendTurn(unanswered, false, extra)
-    }
-    const { story } = state
-    const last = story?.turns.findLastIndex(({ role }) => role === 'user') ?? -1
-    if (!story || (isRewrite && last < 0)) return 'failed'
-    const message = isRewrite ? (story.turns[last]?.text ?? '') : text
+  /** Has a turn written and shows it, with the story as in `shown` until then. Undefined when the story was left. */
+  async function runTurn(
+    story: StoryRecord,
+    shown: Partial<StoryRecord>,
+    turn: Omit<StoryTurnRequest, 'director'>,
+  ) {
     const { turn_count, turn_id } = story
-    const body = {
-      message,
-      reuse_last_user: isRewrite,
-      director: state.isDirector,
-      turn_count,
-      turn_id,
-      attach: story.state?.attach,
-      ...extra,
-    }
+    const { attach } = story.state ?? {}
+    const body = { director: state.isDirector, turn_count, turn_id, attach, ...turn }
     joined.turnSent?.(body)
-
     resetTurn()
     failed.value = undefined
-    if (message && !isRewrite) unsent.send(story, message)
     request = new AbortController()
     const { signal } = request
     state.isBusy = state.isWaiting = true
     countWait(0)
     if (isTypewriterOn.value) resumeTypewriter()
-    patchStory({ choices: [], turns: isRewrite ? story.turns.slice(0, last + 1) : story.turns })
-    if (extra.pitch_pick) patchStory({ pitches: [] })
-    if (!isRewrite && message)
-      append(
-        story.god && state.possessed ? turnOf('char', message, state.possessed) : turnOf('user', message),
-      )
+    patchStory({ choices: [], ...shown })
     scrollToEnd()
 
-    const { hasText, isLost, isOutdated, problem } = await readTurn(story.id, body, signal)
-    if (signal.aborted) return 'left'
-    if (problem) showToast(problem, 'error')
-    if (!isRewrite) {
-      const before = story.turns.length
-      const first = problem ? state.story?.turns[before] : undefined
-      // After a lost answer the line may still get its turn
-      if (problem && !hasText && (!isLost || story.god)) patchStory({ turns: story.turns })
-      // A notice alone means that the line was no turn
-      else if (problem || !hasText) failed.value = { id: story.id, before, text: message, first }
-      if (problem) {
-        // The player goes on from where the turn began
-        if (!story.god) patchStory({ choices: story.choices, pitches: story.pitches })
-        unsent.giveBack(story)
-      }
-    }
-    if (!problem) unsent.answered()
-    if (isOutdated) afterReveal = () => lost.catchUp(story.id, signal)
-    else if (isLost)
-      afterReveal = () =>
-        isRewrite ? lost.readRewritten(story.id, signal) : lost.readKept(story.id, story.turns.length, signal)
-    else if (isRewrite || (problem && state.story?.state !== story.state))
-      afterReveal = () => lost.readAgain(story.id, isRewrite && Boolean(problem), signal)
-    // A rewrite that was answered by a notice alone has left the old answer in place
-    if (isRewrite && !problem && !hasText)
-      patchStory({ turns: [...story.turns, ...(state.story?.turns.slice(last + 1) ?? [])] })
+    const reply = await readTurn(story.id, body, signal)
+    if (signal.aborted) return
+    if (reply.problem) showToast(reply.problem, 'error')
+    else unsent.answered()
     waitTimer.stop()
     state.isWaiting = false
     isStreamDone = true
-    settle()
-    return problem ? (hasText ? 'broken' : 'failed') : 'done'
+    return { ...reply, signal }
   }
 
-  return { sendTurn, resumeTurn, failed, leaveStory, revealing, revealedText, isTypewriterOn }
+  async function sendTurn(text: string, extra: Partial<StoryTurnRequest> = {}) {
+    dropFailed()
+    const { story } = state
+    if (!story) return 'failed'
+    const { id, turns, choices, pitches, god } = story
+    const said = god && state.possessed ? turnOf('char', text, state.possessed) : turnOf('user', text)
+    if (text) unsent.send(story, text)
+    const shown = { turns: text ? [...turns, said] : turns, pitches: extra.pitch_pick ? [] : pitches }
+    const reply = await runTurn(story, shown, { message: text, reuse_last_user: false, ...extra })
+    if (!reply) return 'left'
+
+    const { hasText, isLost, problem, signal } = reply
+    const line = { id, before: turns.length, text }
+    if (problem) {
+      // After a lost answer the line may still get its turn
+      if (hasText || (isLost && !god)) failed.value = { ...line, first: state.story?.turns[line.before] }
+      else patchStory({ turns })
+      // The player goes on from where the turn began
+      patchStory({ choices, pitches })
+      unsent.giveBack(story)
+      if (isLost) afterReveal = () => lost.readKept(id, line.before, signal)
+      else if (state.story?.state !== story.state) afterReveal = () => lost.readAgain(id, false, signal)
+    } else if (!hasText) failed.value = line // A notice alone means that the line was no turn
+    settle()
+    return problem ? 'failed' : 'done'
+  }
+
+  /** Has the last answer written anew. */
+  async function rewriteAnswer(extra: Partial<StoryTurnRequest>) {
+    const unanswered = dropFailed()
+    if (unanswered) {
+      // The service has no such turn to rewrite
+      state.input = withoutFirst(unanswered, state.input)
+      return void sendTurn(unanswered, extra)
+    }
+    const { story } = state
+    const last = story?.turns.findLast(({ role }) => role === 'user')
+    if (!story || !last) return
+    const turns = story.turns.slice(0, story.turns.indexOf(last) + 1)
+    const reply = await runTurn(story, { turns }, { message: last.text, reuse_last_user: true, ...extra })
+    if (!reply) return
+
+    const { hasText, isLost, problem, signal } = reply
+    // A notice alone has left the old answer in place
+    if (!problem && !hasText)
+      patchStory({ turns: [...story.turns, ...(state.story?.turns.slice(turns.length) ?? [])] })
+    if (isLost) afterReveal = () => lost.readRewritten(story.id, signal)
+    else afterReveal ??= () => lost.readAgain(story.id, Boolean(problem), signal)
+    settle()
+  }
+
+  return { sendTurn, rewriteAnswer, resumeTurn, failed, leaveStory, revealing, revealedText, isTypewriterOn }
 }
 export type TurnStream = ReturnType<typeof useTurnStream>
