@@ -35,6 +35,8 @@ export function useLoginGate() {
   const signedIn = shallowRef<typeof import('./signedIn.ts')>()
   /** The login ended over text that the user had typed: its screen sleeps until the user is back. */
   const isTextWaiting = ref(false)
+  /** The failed loads of that screen. */
+  let lacking: string[] = []
   const app = getCurrentInstance()?.appContext.app
 
   /** Retries until it succeeds, since the loading screen has no retry button. */
@@ -116,8 +118,9 @@ export function useLoginGate() {
   function takeLogin({ username, phone, token }: LoggedIn) {
     reason.value = ''
     tabStorage.remove(REASON_KEY)
-    // The screens load anew, except one that waited with typed text and may lack something
-    if (!isTextWaiting.value) failedLoads.clear()
+    // No screen lacks what failed behind the login page
+    failedLoads.clear()
+    for (const path of lacking) failedLoads.add(path)
     userStore.token = token
     setLoginState(true, phone)
     if (!isPhoneNumber(username)) userStore.username = username
@@ -128,6 +131,7 @@ export function useLoginGate() {
   function endLogin(event: Event) {
     const { reason: why } = ((event as CustomEvent).detail ?? {}) as { reason?: string }
     isTextWaiting.value = holdsUnsaved() || holdsTypedText()
+    lacking = isTextWaiting.value ? [...failedLoads] : []
     Object.assign(userStore, { loggedIn: false, token: '', username: '', avatarUrl: '', credits: 0 })
     closeNotices()
     askForLogin(why || 'expired')
