@@ -181,11 +181,11 @@ export function useClaw(opening: Opening, cabinet: Readonly<Ref<Cabinet | null>>
     return sent
   }
 
-  /** One at a time, since each answer adds its fragments. */
+  /** One at a time, since each answer adds its fragments, and only by the open dialog, which shows them. */
   async function claimAgain() {
     await sentClaims.get(opening.id)
     const lost = openRequests.find(claiming)
-    if (!lost) return
+    if (!lost || !opening.isCurrent()) return
     const toy = numberOf(recordOf(JSON.parse(lost.about)).toy_index)
     await (sentClaims.get(opening.id) ?? claimToy(toy))
   }
