@@ -39,7 +39,6 @@ export function adoptStamps(entries: ChatEntry[], history: SkillMessage[], first
       .sort((one, other) => Math.abs(delay(one)) - Math.abs(delay(other)))
     if (!match) continue
     open.delete(match)
-    match.client_msg_id ??= entry.client_msg_id
     entry._drawnAs ??= entry.ts
     entry.ts = match.ts
     entry._isLocal = false
@@ -71,6 +70,9 @@ const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
  */
 export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): ChatEntry[] {
   adoptStamps(entries, history)
+  // Some services don't tell the id of a message, which all bubbles of its pictures need
+  const ids = new Map(entries.map(({ ts, client_msg_id }) => [ts, client_msg_id]))
+  for (const message of history) message.client_msg_id ??= ids.get(message.ts)
   const shown = new Map(entries.map((entry) => [keyOf(entry), entry]))
   const merged = splitImageMessages(history).map((message) => {
     const entry = shown.get(keyOf(message))

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { recordOf, textOf } from '../../../contract/fields.ts'
 import { at, checked, queryOf } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
@@ -70,6 +70,11 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
     stop()
     if (!chat.sendsInFlight.value) await ask(round) // During a send, the reply comes with the send's own response
   }
+
+  // A poll may have failed, or been left out during the send: an answered message would one day be offered again
+  watch(chat.sendsInFlight, (count) => {
+    if (!count && unsettled(chat.slug, chat.messages.value).length) void pollPendingReply()
+  })
 
   onScopeDispose(stop)
   return { pollPendingReply }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { chatStamp, type SkillMessage } from '../../../contract/chat/chat.ts'
 import { sleep } from '../../kit/time.ts'
+import { offline } from '../../testing/fakeService.ts'
 import { chatService, kept, openChat } from '../testService.ts'
 
 /** A service that keeps what is said and answers with the given replies. */
@@ -189,6 +190,7 @@ test('a message whose answer got lost is not sent again', async () => {
   let isLost = true
   const service = chatService({
     ...answers,
+    pending: offline,
     send: (asked) => {
       if (!history.length) answers.send(asked)
       if (isLost) throw new TypeError('Failed to fetch')
@@ -205,6 +207,11 @@ test('a message whose answer got lost is not sent again', async () => {
   expect(bubbles()).toEqual(['在吗', '在呢'])
   expect(screen.text()).not.toContain('发送失败')
   expect(service.bodies('send')).toHaveLength(tries.length)
+
+  service.answer({ '*/pending': {} }) // Only now the device learns that its copy isn't needed any more
+  await write('好')
+  await wait(1000)
+  expect(localStorage.getItem('rerev_unsent_小满')).toBeNull()
 })
 
 test('a text that the service would refuse for its length stays in the box', async () => {

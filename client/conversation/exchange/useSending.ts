@@ -202,14 +202,8 @@ export function useSending(chat: ChatState, replies: Replies, reload: () => Prom
     if (!entry?._retryable) return
     entry._retryable = false
     const hasArrived = await replies.hasArrived(entry)
-    if (hasArrived) {
-      // A new turn would be charged and answered again. The device's copy stays until the reply has come, and the reload
-      // gives its id to all bubbles of the message.
-      entry._isLocal = entry._failed = true
-      await reload()
-      entry._retryable = entry._failed
-      return
-    }
+    // A new turn would be charged and answered again. The device's copy stays until the reply has come.
+    if (hasArrived) return reload()
     dropUnsent(slug, entry)
     const { content, images = [], lib_images, type, audio, duration, asr, giftBox, replyTo } = entry
     const id = hasArrived === undefined ? entry.client_msg_id : undefined // The service then recognises the message
