@@ -3,7 +3,7 @@
 import { fieldsOf, listOf, optionalText, recordOf } from '../../../contract/fields.ts'
 import { buys, openRequests } from '../../shell/requests/openRequests.ts'
 import { at, checked } from '../../shell/requests/requestTable.ts'
-import { ambientHash } from '../ambient/ambientScenes.ts'
+import { ambientHash as hashOf } from '../ambient/ambientScenes.ts'
 import { storyOf } from '../records.ts'
 import { slowOnce, storyPath } from '../storyClient.ts'
 import { uploadBook } from './library/shelves.ts'
@@ -13,7 +13,7 @@ function publishing(story: object) {
   const book = JSON.stringify(story)
   // Earlier versions kept the whole book, not its hash
   const isKeptWhole = openRequests.find('story-book')?.about === book
-  return buys('story-book', { about: isKeptWhole ? book : String(ambientHash(book)) })
+  return buys('story-book', { about: isKeptWhole ? book : String(hashOf(book)) })
 }
 
 const items = (reply: unknown) => listOf(recordOf(reply).items)
