@@ -3,6 +3,7 @@ import { globalFetchPatch } from '../shell/requests/fetchGuard.ts'
 import { dataLines, fakeService, heldAnswer, offline, refused } from '../testing/fakeService.ts'
 import { mountComposable } from '../testing/mountScreen.ts'
 import { provideStoryPage } from './page/useStoryPage.ts'
+import { stateOf } from './records.ts'
 
 const turns = [
   { role: 'user', text: '上船' },
@@ -321,6 +322,7 @@ test('a line for a scene that another device has left waits in the input, below 
   service.answer({ 'GET /api/story/:id': { story: { id: 'a', turns: playedOn, turn_count: 2 } } })
   page.state.input = '问问阿婆'
   page.sendInput()
+  page.patchStory({ state: stateOf({ dice_armed: true }) }) // The answer to an earlier tap
   await wait(100)
   expect(service.bodies('POST */stream')).toMatchObject([{ turn_count: 1 }])
   expect([texts(), page.state.input]).toEqual([playedOn.map(({ text }) => text), '问问阿婆'])
@@ -336,6 +338,7 @@ test('a line for a scene that another device has left waits in the input, below 
 test.each([
   ['往前走', ''],
   ['回头看', '回头看'],
+  ['往前走\n往前走', '往前走'],
 ])(
   'a turn that is still written when "%s" is sent appears all the same, and "%s" waits in the input',
   async (line, waiting) => {

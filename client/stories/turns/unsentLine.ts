@@ -10,9 +10,15 @@ export function keepLine(id: string, text: string, before = 0) {
   if (text) {
     deviceStorage.setText(keyOf(id), text)
     deviceStorage.setText(placeKeyOf(id), String(before))
-  } else for (const key of [keyOf(id), placeKeyOf(id)]) deviceStorage.remove(key)
+  } else {
+    deviceStorage.remove(keyOf(id))
+    deviceStorage.remove(placeKeyOf(id))
+  }
 }
-export const keptPlace = (id: string) => Number(deviceStorage.text(placeKeyOf(id)) ?? 0)
+
+/** Earlier versions kept no place. Where no text is kept, none was sent. */
+export const keptPlace = (id: string) =>
+  deviceStorage.text(keyOf(id)) ? Number(deviceStorage.text(placeKeyOf(id)) ?? 0) : Infinity
 
 export const withoutFirst = (line: string, text: string) =>
   `${text}\n`.startsWith(`${line}\n`) ? text.slice(line.length + 1) : text
@@ -20,8 +26,9 @@ export const withoutFirst = (line: string, text: string) =>
 /** What is left of a text without the lines that the transcript has got since. */
 export function unsaid(text: string, { turns, god }: Pick<StoryRecord, 'turns' | 'god'>, before: number) {
   const since = turns.slice(before)
+  const isApart = (part: string) => since.some((turn) => turn.role === 'char' && turn.text === part)
   // Lines that were said together in a room may stand apart in its transcript
-  if (text.split('\n').every((part) => since.some((turn) => turn.text === part))) return ''
+  if (text.split('\n').every(isApart)) return ''
   const said = since.filter(({ role }) => god || role === 'user')
   return said.reduce((rest, turn) => withoutFirst(turn.text, rest), text)
 }

@@ -238,7 +238,7 @@ export function useTurnStream(core: StoryCore) {
       patchStory({ choices, pitches })
       unsent.giveBack(story)
       if (isLost) afterReveal = () => lost.readKept(id, line.before, signal)
-      else if (state.story?.state !== story.state) afterReveal = () => lost.readAgain(id, false, signal)
+      else if (state.story?.state !== story.state) afterReveal ??= () => lost.readAgain(id, false, signal)
     } else if (!hasText) failed.value = line // A notice alone means that the line was no turn
     settle()
     return problem ? 'failed' : 'done'

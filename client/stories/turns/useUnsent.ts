@@ -50,10 +50,12 @@ export function useUnsent({ state, joined }: StoryCore) {
     },
     async resume(story: StoryRecord) {
       const place = keptPlace(story.id)
-      before = story.status === 'writing' ? place : Infinity
+      before = story.turns.length // What is still being written comes after them
       state.input = keptLine(story)
-      await nextTick() // By then the input may hold what its tab has kept
-      state.input = unsaid(state.input, story, place)
+      if (!state.input) {
+        await nextTick() // By then the input holds what its tab has kept
+        state.input = unsaid(state.input, story, place)
+      }
       keep()
     },
   }
