@@ -20,7 +20,7 @@ const readPending = checked(
 )
 
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
-export function usePendingReply(chat: ChatState, replies: Replies) {
+export function usePendingReply(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Incremented at every start, so that responses to an earlier poll are dropped. */
   let round = 0
@@ -71,9 +71,10 @@ export function usePendingReply(chat: ChatState, replies: Replies) {
     if (!chat.sendsInFlight.value) await ask(round) // During a send, the reply comes with the send's own response
   }
 
-  // A poll may have failed, or been left out during the send: an answered message would one day be offered again
+  // A poll may have failed, or been left out during the send: an answered message would one day be offered again. Its reply
+  // may be missing, too, and belongs above what was said since.
   watch(chat.sendsInFlight, (count) => {
-    if (!count && unsettled(chat.slug, chat.messages.value).length) void pollPendingReply()
+    if (!count && unsettled(chat.slug, chat.messages.value).length) void reload()
   })
 
   onScopeDispose(stop)

@@ -192,8 +192,9 @@ test('a message whose answer got lost is not sent again', async () => {
     ...answers,
     pending: offline,
     send: (asked) => {
-      if (!history.length) answers.send(asked)
+      const answer = isLost && history.length ? undefined : answers.send(asked)
       if (isLost) throw new TypeError('Failed to fetch')
+      return answer
     },
   })
   const { write, wait, screen, bubbles } = await openChat()
@@ -209,8 +210,10 @@ test('a message whose answer got lost is not sent again', async () => {
   expect(service.bodies('send')).toHaveLength(tries.length)
 
   service.answer({ '*/pending': {} }) // Only now the device learns that its copy isn't needed any more
+  history.push(kept('assistant', '怎么了'))
   await write('好')
   await wait(1000)
+  expect(bubbles()).toEqual(['在吗', '在呢', '怎么了', '好', '在呢'])
   expect(localStorage.getItem('rerev_unsent_小满')).toBeNull()
 })
 
