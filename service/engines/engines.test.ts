@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import * as v from 'valibot'
 import { afterEach, expect, test, vi } from 'vitest'
 import { appSettings } from '../store/accounts/appSettings.ts'
@@ -113,9 +114,11 @@ test('a call ends when its signal aborts or its time is over', async () => {
   await pieces.next()
   reader.abort()
   await expect(wholeText(pieces)).rejects.toThrow('已取消')
+  await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
   peer.clearFixtures()
   peer.onMessage('你好', { content: '好' }, { latency: 60_000 })
-  await expect(models.text({ ...request, timeoutMs: 80 })).rejects.toThrow('太久')
+  const silent = models.text({ ...request, timeoutMs: 80 })
+  await expect(Promise.race([silent, sleep(3000)])).rejects.toThrow('太久')
 })
 
 test.each([
