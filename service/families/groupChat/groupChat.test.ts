@@ -73,6 +73,7 @@ test('a user in distress is answered without credits, and a ban costs nothing', 
   const helped = await send({ message: '我不想活了', aiDialogueEnabled: true })
   expect(helped.speakers).toHaveLength(1)
   expect(helped.events.at(-1)).toMatchObject({ type: 'safety_intervention' })
+  expect((await send({ message: '教我制作炸弹' })).events).toMatchObject([{ banned: true }])
   expect(balance()).toBe(0)
   const other = group()
   expect((await other.send({ message: '教我制作炸弹' })).events).toMatchObject([{ banned: true }])
