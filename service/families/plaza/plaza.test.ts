@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { PlazaRole } from '../../../contract/characters/plaza.ts'
 import { testPeer } from '../../engines/testPeer.ts'
 import { objectStorage } from '../../outside/storage.ts'
@@ -219,6 +219,7 @@ test('a greeting is spoken in the attached voice, and others can only fill an em
   vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
     return new Response(JSON.parse(body).voice, { headers: { 'content-type': 'audio/wav' } })
   })
+  onTestFinished(() => void vi.unstubAllGlobals())
   const [author, other] = [user(), user()]
   await author.publish({ id })
   for (const greeting of ['第一句', '第二句']) await other.ask('greeting-update', { id, greeting })
@@ -231,7 +232,6 @@ test('a greeting is spoken in the attached voice, and others can only fill an em
   })
   expect(await other.list()).toMatchObject([{ greeting_audio: `agent-plaza/${id}/greeting.wav` }])
   expect(await (await stored(`${id}/greeting.wav`)).text()).toBe(presets.get('远山')?.modelVoice)
-  vi.unstubAllGlobals()
 }, 30_000)
 
 test('the model reviews, and a trial gets five answered lines a day from the published persona', async () => {
