@@ -69,7 +69,8 @@ test('an announcement comes after a minute and a half, and is remembered once cl
     await page.getByRole('button', { name: '退出登录' }).waitFor()
     const asked = page.waitForResponse('**/announce-latest')
     await page.clock.fastForward(90_000)
-    await (await asked).finished()
+    await asked
+    await page.waitForTimeout(500) // It would open a moment after the answer
     await expect(page.getByRole('dialog')).toHaveCount(0)
   } finally {
     await writeFile(file, 'null') // The other flows of this worker share the service
