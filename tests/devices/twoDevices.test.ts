@@ -156,9 +156,9 @@ async function act(device: Device, step: number, diary: Diary, push: (text: stri
   return 'looks'
 }
 
-// To try many more: SEEDS=1-200 npx vitest run tests/devices
+// Of the first eight seeds, these two notice most. To try many more: SEEDS=1-200 npx vitest run tests/devices
 const [first = 0, last = 0] = process.env.SEEDS?.split('-').map(Number) ?? []
-const seeds = last ? Array.from({ length: last - first + 1 }, (_, place) => first + place) : [2, 4]
+const seeds = last ? Array.from({ length: last - first + 1 }, (_, place) => first + place) : [2, 5]
 
 test.each(seeds)(
   'two devices end with the same chat, and nothing is lost, doubled or revived (seed %i)',
