@@ -36,7 +36,7 @@ const nothing = () => undefined
 export function useConversation(slug: string) {
   const chat = useChatState(slug)
   const replies = useReplies(chat)
-  const { pollPendingReply } = usePendingReply(chat, replies, loadConversation)
+  const { pollPendingReply } = usePendingReply(chat, replies)
   const { resetPaging, ...paging } = useOlderMessages(chat)
   const { hasOwnBackground, applyChatBackground } = useChatBackground(slug)
   const { requestContextGreeting, checkFollowup } = useFirstWords(chat, replies, loadConversation)

@@ -64,6 +64,12 @@ export function greetingIn(history: SkillMessage[], entries: ChatEntry[], greeti
 
 const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
 
+/** The list with an entry behind all that is no later. */
+export function withInPlace(list: ChatEntry[], entry: ChatEntry): ChatEntry[] {
+  const moment = chatTsToMillis(entry.ts)
+  return list.toSpliced(list.findLastIndex(({ ts }) => chatTsToMillis(ts) <= moment) + 1, 0, entry)
+}
+
 /**
  * The list after a reload. Existing entries keep their identity, so that what the user expanded stays open. Entries
  * that the response can't contain keep their place: failed or pending sends, and messages added while it was loading.
@@ -74,7 +80,7 @@ export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): Cha
   const ids = new Map(entries.map(({ ts, client_msg_id }) => [ts, client_msg_id]))
   for (const message of history) message.client_msg_id ??= ids.get(message.ts)
   const shown = new Map(entries.map((entry) => [keyOf(entry), entry]))
-  const merged = splitImageMessages(history).map((message) => {
+  let merged = splitImageMessages(history).map((message) => {
     const entry = shown.get(keyOf(message))
     return entry ? Object.assign(entry, message) : entryOf(message)
   })
@@ -83,10 +89,7 @@ export function mergeHistory(entries: ChatEntry[], history: SkillMessage[]): Cha
     const isMissing = entry._isLocal
       ? entry._failed || entry._isSending
       : isServiceStamp(entry.ts) && String(entry.ts) > newest
-    if (!isMissing || merged.includes(entry)) continue
-    const moment = chatTsToMillis(entry.ts)
-    const place = merged.findLastIndex(({ ts }) => chatTsToMillis(ts) <= moment)
-    merged.splice(place + 1, 0, entry)
+    if (isMissing && !merged.includes(entry)) merged = withInPlace(merged, entry)
   }
   return merged
 }

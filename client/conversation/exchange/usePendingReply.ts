@@ -3,6 +3,7 @@ import { recordOf, textOf } from '../../../contract/fields.ts'
 import { at, checked, queryOf } from '../../shell/requests/requestTable.ts'
 import { entryOf } from '../entries.ts'
 import type { ChatState } from '../useChatState.ts'
+import { withInPlace } from './history.ts'
 import { liftImageMarkup, splitImageMessages } from './replyText.ts'
 import { settle, unsettled } from './unsent.ts'
 import type { Replies } from './useReplies.ts'
@@ -20,7 +21,7 @@ const readPending = checked(
 )
 
 /** Follows a reply that the service is still writing, such as one to a message of an earlier visit. */
-export function usePendingReply(chat: ChatState, replies: Replies, reload: () => Promise<void>) {
+export function usePendingReply(chat: ChatState, replies: Replies) {
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Incremented at every start, so that responses to an earlier poll are dropped. */
   let round = 0
@@ -60,7 +61,7 @@ export function usePendingReply(chat: ChatState, replies: Replies, reload: () =>
     if (!history) return
     chat.replace(settle(chat.slug, chat.messages.value, history))
     const fresh = splitImageMessages(replies.unseenReplies(history).map(liftImageMarkup)).map(entryOf)
-    chat.append(...fresh)
+    chat.replace(fresh.reduce(withInPlace, chat.messages.value)) // More may have been said since
     for (const reply of fresh) chat.joined.readNewReply?.(reply)
     chat.scrollToLatest()
   }
@@ -71,10 +72,9 @@ export function usePendingReply(chat: ChatState, replies: Replies, reload: () =>
     if (!chat.sendsInFlight.value) await ask(round) // During a send, the reply comes with the send's own response
   }
 
-  // A poll may have failed, or been left out during the send: an answered message would one day be offered again. Its reply
-  // may be missing, too, and belongs above what was said since.
+  // A poll may have failed, or been left out during the send: an answered message would one day be offered again
   watch(chat.sendsInFlight, (count) => {
-    if (!count && unsettled(chat.slug, chat.messages.value).length) void reload()
+    if (!count && unsettled(chat.slug, chat.messages.value).length) void pollPendingReply()
   })
 
   onScopeDispose(stop)
