@@ -83,7 +83,7 @@ export function useBackupPassword(
     let old = stored || (await unstoredPassword())
     // The same password is sent too: another device may have changed it
     let reply = old ? await changePassword(old, fresh) : undefined
-    // A service may have no use for the password that this device holds already
+    // A service may refuse to change the stored password into itself, which is no failure
     const isKnown = stored === fresh && !reply?.needsPassword
     if (stored && reply?.needsPassword) {
       old = await askForCurrent()

@@ -64,7 +64,7 @@ export function greetingIn(history: SkillMessage[], entries: ChatEntry[], greeti
 
 const keyOf = (message: SkillMessage) => `${message.ts}\n${wordsOf(message)}`
 
-/** The list with an entry behind all that is no later. */
+/** The list with the entry put in by its time, behind others of the same moment. */
 export function withInPlace(list: ChatEntry[], entry: ChatEntry): ChatEntry[] {
   const moment = chatTsToMillis(entry.ts)
   return list.toSpliced(list.findLastIndex(({ ts }) => chatTsToMillis(ts) <= moment) + 1, 0, entry)

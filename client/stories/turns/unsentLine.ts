@@ -1,4 +1,4 @@
-// What the player has written and the story doesn't hold waits on the device, also while the story is closed.
+// What the player has written waits on the device until the story holds it, also while the story is closed.
 import type { StoryRecord } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
