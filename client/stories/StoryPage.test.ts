@@ -217,11 +217,18 @@ test('a rewrite takes back the chapter that the old answer had ended', async () 
   expect([page.state.story?.chronicle, texts()]).toEqual([[], ['上船', '新']])
 })
 
-test('a rewrite that is answered by a notice alone keeps the old answer', async () => {
-  const { page, wait, texts } = await openStory(() => dataLines([{ type: 'vitals', text: '先停一停' }]))
+test('a rewrite that is answered by a notice alone keeps the old answer, and the next line still leaves the input', async () => {
+  const { page, wait, texts, service } = await openStory(() =>
+    dataLines([{ type: 'vitals', text: '先停一停' }]),
+  )
   page.rewriteTurn('算了')
   await wait(100)
   expect([texts(), page.state.costNote]).toEqual([['上船', '旧的回答', '先停一停'], ''])
+  const written = [...turns, { role: 'user', text: '看' }, { role: 'narration', text: '船来了' }]
+  service.answer({ 'POST */stream': offline, 'GET /api/story/:id': { story: { id: 'a', turns: written } } })
+  await page.sendTurn('看')
+  await wait(4000)
+  expect([texts()?.at(-1), page.state.input]).toEqual(['船来了', ''])
 })
 
 test('a turn that broke off is played anew instead of rewritten, and its line is back in the input if that fails, too', async () => {

@@ -7,6 +7,7 @@ import { Refusal } from '../../shell/requests/replies.ts'
 import type { StoryCore } from '../page/pageState.ts'
 import type { StoryWays } from '../page/useOpenStory.ts'
 import { storyClient } from '../storyClient.ts'
+import { playedIn } from '../turns/unsentLine.ts'
 import type { TurnStream } from '../turns/useTurnStream.ts'
 import { logGodEvent, logSentTurn } from './godLog.ts'
 import { emptyHand, keepHand, keptHand, notTaken, type SideAction } from './hand.ts'
@@ -70,7 +71,7 @@ export function useRoom(
   }
 
   joined.turnSent = (request) => {
-    entriesBefore = state.story?.turns.length ?? 0
+    entriesBefore = playedIn(state.story?.turns ?? [])
     if (state.story?.god) logSentTurn(state.story.god, request)
   }
 

@@ -1,9 +1,13 @@
 // What the player has written waits on the device until the story holds it, also while the story is closed.
-import type { StoryRecord } from '../../../contract/play/story.ts'
+import type { StoryRecord, StoryTurn } from '../../../contract/play/story.ts'
 import { deviceStorage } from '../../kit/storage.ts'
 
 const keyOf = (id: string) => `st_unsent_${id}` as const
 const placeKeyOf = (id: string) => `st_unsent_place_${id}` as const
+
+/** What the service has answered by a notice, without a turn, stands on the screen alone. */
+export const unplayed = new WeakSet<StoryTurn>()
+export const playedIn = (turns: StoryTurn[]) => turns.filter((turn) => !unplayed.has(turn)).length
 
 /** `before` counts the entries that stood in the transcript before any of the text was sent. */
 export function keepLine(id: string, text: string, before = 0) {

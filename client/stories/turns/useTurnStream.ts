@@ -18,7 +18,7 @@ import { storyClient } from '../storyClient.ts'
 import { chapterEndCardOf, foldEvent, turnOf } from './foldEvent.ts'
 import { createReveal } from './reveal.ts'
 import { resumeTypewriter, typewriterClick } from './typewriterClick.ts'
-import { withoutFirst } from './unsentLine.ts'
+import { playedIn, unplayed, withoutFirst } from './unsentLine.ts'
 import { useLostTurn } from './useLostTurn.ts'
 import { useUnsent } from './useUnsent.ts'
 
@@ -209,6 +209,8 @@ export function useTurnStream(core: StoryCore) {
 
     const reply = await readTurn(story.id, body, signal)
     if (signal.aborted) return
+    if (!reply.problem && !reply.hasText)
+      for (const entry of state.story?.turns ?? []) if (!story.turns.includes(entry)) unplayed.add(entry)
     if (reply.problem) showToast(reply.problem, 'error')
     else unsent.answered()
     waitTimer.stop()
@@ -229,10 +231,10 @@ export function useTurnStream(core: StoryCore) {
     if (!reply) return 'left'
 
     const { hasText, isLost, problem, signal } = reply
-    const line = { id, before: turns.length, text }
+    const line = { id, before: playedIn(turns), text }
     if (problem) {
       // After a lost answer the line may still get its turn
-      if (hasText || (isLost && !god)) failed.value = { ...line, first: state.story?.turns[line.before] }
+      if (hasText || (isLost && !god)) failed.value = { ...line, first: state.story?.turns[turns.length] }
       else patchStory({ turns })
       // The player goes on from where the turn began
       patchStory({ choices, pitches })

@@ -2,7 +2,7 @@
 import { nextTick, onScopeDispose } from 'vue'
 import type { StoryRecord } from '../../../contract/play/story.ts'
 import type { StoryCore } from '../page/pageState.ts'
-import { keepLine, keptLine, keptPlace, unsaid } from './unsentLine.ts'
+import { keepLine, keptLine, keptPlace, playedIn, unsaid } from './unsentLine.ts'
 
 export function useUnsent({ state, joined }: StoryCore) {
   let onItsWay = ''
@@ -12,8 +12,8 @@ export function useUnsent({ state, joined }: StoryCore) {
   function keep() {
     const { story } = state
     if (!story) return
-    const lines = [onItsWay, ...(joined.waitingLines?.() ?? []), state.input]
-    keepLine(story.id, lines.filter((line) => line.trim()).join('\n'), Math.min(before, story.turns.length))
+    const lines = [onItsWay, ...(joined.waitingLines?.() ?? []), state.input].filter((line) => line.trim())
+    keepLine(story.id, lines.join('\n'), Math.min(before, playedIn(story.turns)))
   }
   window.addEventListener('pagehide', keep)
   onScopeDispose(() => window.removeEventListener('pagehide', keep))
@@ -35,7 +35,7 @@ export function useUnsent({ state, joined }: StoryCore) {
     takeSaid,
     /** A choice isn't kept: it is offered again. */
     send({ turns, choices, pitches }: StoryRecord, line: string) {
-      before = Math.min(before, turns.length)
+      before = Math.min(before, playedIn(turns))
       onItsWay = [...choices, ...pitches].includes(line) ? '' : line
       keep()
     },
